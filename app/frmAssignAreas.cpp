@@ -137,27 +137,22 @@ void frmAssignAreas::checked(const ui::TreeNode *node) {
 
 // --- Saving
 
-// What the user doesn't see stays as it is.
-bool frmAssignAreas::isOffered(const QString &area) const {
-    for (int i = 1; i <= treMain->count(); ++i) {
-        if (treMain->item(i)->tag().compare(area, Qt::CaseInsensitive) == 0)
-            return true;
-    }
-    return false;
-}
-
-QStringList frmAssignAreas::chosenAreas() const {
-    QStringList areas;
+// What the user doesn't see, or others have changed meanwhile, stays as it is.
+modMain::Choice frmAssignAreas::chosenAreas() const {
+    modMain::Choice areas{.before = m_choice.assigned};
     for (int i = 1; i <= treMain->count(); ++i) {
         const ui::TreeNode *node = treMain->item(i);
-        if (node->checked() && !areas.contains(node->tag()))
-            areas << node->tag();
+        if (areas.offered.contains(node->tag()))
+            continue; // it stands in several places
+        areas.offered << node->tag();
+        if (node->checked())
+            areas.chosen << node->tag();
     }
     return areas;
 }
 
 void frmAssignAreas::accept() {
-    const QStringList areas = chosenAreas();
+    const modMain::Choice areas = chosenAreas();
     QString error;
     bool isStored = true;
     {
@@ -168,7 +163,7 @@ void frmAssignAreas::accept() {
                     return AssignProcessToAreas(areas, error);
                 if (!m_choice.onlyContents)
                     return MoveAreaToAreas(areas, error);
-                return areas.isEmpty() || MoveAreaContentToArea(areas.first(), error);
+                return areas.chosen.isEmpty() || MoveAreaContentToArea(areas.chosen.first(), error);
             },
             &error);
         if (isStored) {
@@ -185,7 +180,7 @@ void frmAssignAreas::accept() {
         main->RefreshMe();
 }
 
-bool frmAssignAreas::AssignProcessToAreas(const QStringList &areas, QString &error) const {
+bool frmAssignAreas::AssignProcessToAreas(const modMain::Choice &areas, QString &error) const {
     const QString &machine = m_choice.machine;
     const links::Table relations = links::tableOf<LiMa>();
     const QStringList present = links::firstsOf(relations, machine);
@@ -205,24 +200,26 @@ bool frmAssignAreas::AssignProcessToAreas(const QStringList &areas, QString &err
         return LiMa::Create(area, machine, false, error) &&
                Line::AccessGrantToProcesses(area, machine, &error);
     };
-    return std::ranges::all_of(present,
+    return std::ranges::all_of(areas.removed(),
                                [&](const QString &area) {
-                                   return areas.contains(area, Qt::CaseInsensitive) || !isOffered(area) ||
+                                   return !present.contains(area, Qt::CaseInsensitive) ||
                                           change(area, takeOut);
                                }) &&
-           std::ranges::all_of(areas, [&](const QString &area) {
+           std::ranges::all_of(areas.added(), [&](const QString &area) {
                return present.contains(area, Qt::CaseInsensitive) || change(area, putInto);
            });
 }
 
-bool frmAssignAreas::MoveAreaToAreas(const QStringList &areas, QString &error) const {
+bool frmAssignAreas::MoveAreaToAreas(const modMain::Choice &areas, QString &error) const {
     const QStringList before = LiLi::AllParents(m_choice.area);
     requireAnswer();
     const auto membersOf = LiLi::AllAreas();
     requireAnswer();
-    QStringList parents = areas;
+    const QStringList added = areas.added(), removed = areas.removed();
+    QStringList parents = added;
     for (const QString &parent : before) {
-        if (parent != topLevel && !isOffered(parent))
+        if (parent != topLevel && !removed.contains(parent, Qt::CaseInsensitive) &&
+            !added.contains(parent, Qt::CaseInsensitive))
             parents << parent;
     }
     if (parents.isEmpty())
@@ -235,7 +232,7 @@ bool frmAssignAreas::MoveAreaToAreas(const QStringList &areas, QString &error) c
             (isNew && !Line::AccessGrantToAreas(parent, m_choice.area, &error)))
             return false;
     }
-    for (const QString &parent : before + areas) {
+    for (const QString &parent : before + added) {
         if (parent != topLevel)
             Line::AlgAndeTypeUpdateByLines(parent, membersOf.value(parent.toUpper()));
     }
@@ -248,8 +245,9 @@ bool frmAssignAreas::MoveAreaContentToArea(const QString &area, QString &error) 
     const bool holdsAreas = Line::GetTypeById(source) == Line::OfAreas;
     const QStringList areas = holdsAreas ? LiLi::AllChildren(source) : QStringList();
     requireAnswer();
-    const QList<LiMa> machines =
-        record::load<LiMa>({.table = u"LiMa"_s, .where = u"Id_Line="_s + sqlText(source)});
+    const QList<LiMa> machines = record::load<LiMa>({.table = u"LiMa"_s,
+                                                     .where = u"Id_Line="_s + sqlText(source),
+                                                     .orderBy = u"IsRepresent DESC,Id_Mach"_s});
     requireAnswer();
     const QStringList former = holdsAreas ? LiLi::AllChildren(area) : LiMa::LoadByLine(area);
     requireAnswer();
@@ -271,7 +269,7 @@ bool frmAssignAreas::MoveAreaContentToArea(const QString &area, QString &error) 
         Line::AlgAndeTypeUpdateByLines(area, former);
         return true;
     }
-    for (const LiMa &machine : machines) {
+    for (const LiMa &machine : machines) { // an area is represented by its first one
         if (former.contains(machine.Id_Mach, Qt::CaseInsensitive))
             continue;
         added << machine.Id_Mach;

@@ -2,6 +2,7 @@
 // them in the tree.
 #pragma once
 #include "app/screens.h"
+#include "data/area/assignments.h"
 #include "platform/ui/ImageList.h"
 #include "platform/ui/Label.h"
 #include "platform/ui/Tree.h"
@@ -21,13 +22,12 @@ private:
     QString question() const;
     QStringList unsuitable() const;
     void checked(const ui::TreeNode *node);
-    bool isOffered(const QString &area) const;
-    QStringList chosenAreas() const;
+    modMain::Choice chosenAreas() const;
     void accept();
 
     // In a transaction.
-    bool AssignProcessToAreas(const QStringList &areas, QString &error) const;
-    bool MoveAreaToAreas(const QStringList &areas, QString &error) const;
+    bool AssignProcessToAreas(const modMain::Choice &areas, QString &error) const;
+    bool MoveAreaToAreas(const modMain::Choice &areas, QString &error) const;
     bool MoveAreaContentToArea(const QString &area, QString &error) const;
 
     ui::Label *lblTitle = nullptr;

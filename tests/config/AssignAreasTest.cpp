@@ -63,6 +63,32 @@ TEST_F(AssignAreasTest, AnAreaGoesBelowOthersButNotBelowItself) {
     EXPECT_EQ(LiLi::AllParents(u"HALL1"_s), QStringList{u"*"_s});
 }
 
+TEST_F(AssignAreasTest, LeavesWhatOthersHaveAssignedMeanwhile) {
+    window.ShowIt(nullptr, {.machine = u"IM01"_s, .assigned = {u"MOULD"_s}});
+    database().run(u"INSERT INTO z9lima (Id_Line,Id_Mach) VALUES ('PACK','IM01');"
+                   "DELETE FROM z9lima WHERE Id_Line='MOULD' AND Id_Mach='IM01'"_s);
+    tick(u"ASSY"_s);
+    press(window, u"cmdAccept"_s);
+    EXPECT_EQ(areasOf(u"IM01"_s), u"ASSY\nPACK"_s);
+
+    window.ShowIt(nullptr, {.area = u"MOULD"_s, .assigned = {u"HALL1"_s}});
+    database().run(u"UPDATE z9lili SET Id_Line1='HALL2' WHERE Id_Line2='MOULD'"_s);
+    press(window, u"cmdAccept"_s);
+    EXPECT_EQ(LiLi::AllParents(u"MOULD"_s), QStringList{u"HALL2"_s});
+}
+
+TEST_F(AssignAreasTest, AnEmptyAreaGetsTheRepresentativeFirst) {
+    database().run(u"INSERT INTO z9line (Id) VALUES ('EMPTY');INSERT INTO z9peli (Id_Pers,Id_Line) VALUES "
+                   "('ADMIN','EMPTY');INSERT INTO z9lili (Id_Line1,Id_Line2) VALUES ('*','EMPTY');"
+                   "UPDATE z9lima SET IsRepresent=(Id_Mach='IM03') WHERE Id_Line='MOULD'"_s);
+    window.ShowIt(nullptr, {.area = u"MOULD"_s, .onlyContents = true, .assigned = {u"HALL1"_s}});
+    tick(u"EMPTY"_s);
+    press(window, u"cmdAccept"_s);
+    EXPECT_EQ(told, QStringList());
+    EXPECT_EQ(rows(u"SELECT Id_Mach FROM z9lima WHERE Id_Line='EMPTY' AND IsRepresent<>0"_s), u"IM03"_s);
+    EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9lima WHERE Id_Line='EMPTY'"_s), u"5"_s);
+}
+
 TEST_F(AssignAreasTest, AnAreaIsEmptiedIntoAnother) {
     database().run(u"INSERT INTO z9sche (Id,MachDate,Id_Line) VALUES ('O1','IM0120260101060000','MOULD')"_s);
     database().run(u"INSERT INTO z9peli (Id_Pers,Id_Line) VALUES ('ZOE','FINISH')"_s);
