@@ -265,13 +265,16 @@ void frmAssignPers::ShowIt(ui::Form *returnTo, const Opening &opening) {
         setPending(false);
         m_opening = opening;
         setCaption(modGUI_Uti::WindowCaption(VarnekLan::TranslateText(u"AssignPers"_s)));
-        m_stamp = opening.from.isEmpty() ? VarnekUtiCommon::GetNowStamp() : opening.from;
+        m_stamp = opening.from;
+        m_isNow = opening.from.isEmpty();
+        m_stamp = moment();
         setMoment();
         txtDueDate->setText(opening.to.isEmpty() ? QString() : Regional::ToDateStd(opening.to, true));
         txtDueTime->setText(opening.to.isEmpty() ? QString() : VarnekUtiCommon::StampToTimeText(opening.to));
         txtFilter->setText({});
         m_typedShare = u"100"_s;
-        m_ownTeam.clear();
+        m_ownTeams.clear();
+        m_present.clear();
         txtId_Mach->setText(opening.tasks.join(u','));
         if (opening.purpose == Opening::Planning)
             chkPlan->setValue(ui::CheckTicked);

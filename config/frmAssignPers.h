@@ -54,12 +54,14 @@ private:
     void EnableDisableOperation();
     bool mayMove() const; // a plan that was only ticked is there to be seen
     void UpdateForm();
+    void readAssigned();
     void MyLoadPersons();
     void LoadProcesses();
     void LoadTeams();
     void showAssigned();
     void showTicks();
     void readBoard();
+    QStringList concerned(const QHash<QString, QStringList> &present) const;
     void showBoard();
     CardBox *board() const;     // where one is chosen
     CardBox *available() const; // what can be put there
@@ -69,11 +71,13 @@ private:
     void chosen(CardBox *box, QString &known);
     void planTicked();
     void momentTyped();
+    QString moment() const; // stamp
     void setMoment();
     QString typedMoment() const; // stamp; empty while it is not complete
     QString typedEnd() const;    // of what is planned
     bool CheckInputs(bool needShare);
     bool datesAgree();
+    bool checkEnd(const QString &begin);
     bool CheckAreaAssignable(const QString &person, const QString &area) const;
     bool mayHaveSeveral(const QString &person) const; // else the user is told
     bool goesElsewhere(const QString &place) const;
@@ -161,6 +165,7 @@ private:
         QString text; // "id-name"
         float share = 1;
         bool isMixed = false; // other shares on the machines of an area
+        bool getsEnd = false; // put in now, perhaps again, until the end that is typed
         bool operator==(const Entry &) const = default;
     };
     QList<Entry> responsibles() const;
@@ -175,7 +180,7 @@ private:
     QList<Entry> m_stored;   // as they were read
     QList<Entry> m_assigned; // as they are to be
     QString m_storedTeam;
-    QString m_ownTeam; // asked once while the window is open
+    QHash<QString, QString> m_ownTeams; // by person: asked once while the window is open
 
     QString m_typedShare; // counts again when the entry that gave another one has gone
 
@@ -184,5 +189,6 @@ private:
     QString m_area;
     QString m_person;
     QString m_stamp;
+    bool m_isNow = true; // nobody has typed another moment
     ScreenReader m_reader;
 };

@@ -24,8 +24,13 @@ modMain::CrewChange &changeOf(const QString &machine, modMain::CrewChanges &chan
                                            : changes.machines.emplaceBack(modMain::CrewChange{machine});
 }
 
+// A machine may be in several areas where the person is placed.
 void place(const QString &person, float share, modMain::CrewChange &change) {
     change.gone.removeAll(person);
+    if (const qsizetype known = change.placed.persons.indexOf(person); known >= 0) {
+        change.placed.shares[known] = share;
+        return;
+    }
     change.placed.persons << person;
     change.placed.shares << share;
 }
@@ -54,12 +59,14 @@ void frmAssignPers::planTicked() {
         chkPlan->setValue(m_subject.plan ? ui::CheckTicked : ui::CheckClear);
         return EnableDisableOperation();
     }
-    if (!chkPlan->isTicked() && m_stamp > VarnekUtiCommon::GetNowStamp()) {
-        m_stamp = VarnekUtiCommon::GetNowStamp();
-        setMoment();
-    }
+    m_isNow |= !chkPlan->isTicked() && m_stamp > VarnekUtiCommon::GetNowStamp();
     UpdateForm();
     EnableDisableOperation();
+}
+
+// Until somebody types another one it is always now.
+QString frmAssignPers::moment() const {
+    return m_isNow ? VarnekUtiCommon::GetNowStamp() : m_stamp;
 }
 
 void frmAssignPers::setMoment() {
@@ -106,19 +113,35 @@ void frmAssignPers::momentTyped() {
     }
     const ui::WaitCursor wait(this);
     m_stamp = typed;
+    m_isNow = false;
     UpdateForm();
 }
 
+// While somebody types, "02/01/2" is on the way to another year.
 bool frmAssignPers::datesAgree() {
     const auto day = [](const ui::TextBox *box) {
-        return VarnekUtiCommon::IsValidValue(box->text(), VarnekUtiCommon::DateValue)
-                   ? Regional::StdDateToYYYYMMDDhhmmss(box->text()).left(8)
-                   : QString();
+        const bool isDate = VarnekUtiCommon::IsValidValue(box->text(), VarnekUtiCommon::DateValue);
+        const QString stamp = isDate ? Regional::StdDateToYYYYMMDDhhmmss(box->text()) : QString();
+        return isDate && Regional::ToDateStd(stamp, true) == box->text() ? stamp.left(8) : QString();
     };
     if (!txtDueDate->visible() || day(txtDueDate).isEmpty() || day(txtDate) <= day(txtDueDate))
         return true;
     modGUI_Uti::SafeSetFocus(txtDate);
     VarnekLan::ShowMessage(u"DatesGreater"_s);
+    return false;
+}
+
+// Without one a plan is for good.
+bool frmAssignPers::checkEnd(const QString &begin) {
+    const QString end = typedEnd();
+    const bool isForGood = (txtDueDate->text() + txtDueTime->text()).trimmed().isEmpty();
+    if (isForGood || end > begin)
+        return true;
+    modGUI_Uti::SafeSetFocus(txtDueDate);
+    if (end.isEmpty())
+        modMain::GetValueTypeText(VarnekUtiCommon::DateTimeWithSecondsValue);
+    else
+        VarnekLan::ShowMessage(u"DatesGreater"_s);
     return false;
 }
 
@@ -184,6 +207,7 @@ void frmAssignPers::insert() {
     }
     entry.id = entry.text.section(u'-', 0, 0);
     entry.share = isOfTask() ? 1 : Regional::CSafeSng(txtInOutPct->text()) / 100;
+    entry.getsEnd = m_subject.plan;
     if (m_management == Areas && !CheckAreaAssignable(m_view == ByPerson ? m_subject.id : entry.id,
                                                       m_view == ByPerson ? entry.id : m_subject.id))
         return;
@@ -265,13 +289,14 @@ bool frmAssignPers::saveCrews(QString &error) {
         if (!has(m_assigned, entry.id))
             gone << entry.id;
     }
-    modMain::CrewChanges changes{.stamp = m_subject.stamp,
-                                 .plan = m_subject.plan,
-                                 .until = typedEnd(),
-                                 .ownTeam = std::move(m_ownTeam)};
+    modMain::CrewChanges changes{.stamp = moment(), .plan = m_subject.plan};
+    if (changes.plan && !checkEnd(changes.stamp))
+        return false;
+    changes.until = changes.plan ? typedEnd() : QString();
     m_subject.view == ByProcess ? changePlace(placed, gone, changes) : changePerson(placed, gone, changes);
+    changes.ownTeam = m_ownTeams.value(changes.person);
     const bool isSaved = modMain::ChangeCrews(changes, error);
-    m_ownTeam = changes.ownTeam;
+    m_ownTeams[changes.person] = changes.ownTeam;
     return isSaved;
 }
 
@@ -289,17 +314,21 @@ void frmAssignPers::changePlace(const QList<Entry> &placed, const QStringList &g
         changes.team = team;
 }
 
-// A machine that is in another area, too, stays with that one.
 void frmAssignPers::changePerson(const QList<Entry> &placed, const QStringList &gone,
                                  modMain::CrewChanges &changes) const {
     const auto machinesOf = [this](const QString &id) {
         return m_subject.management == Areas ? m_machinesOfAreas.value(id) : QStringList(id);
     };
-    QStringList kept;
-    for (const Entry &entry : m_assigned)
-        kept += machinesOf(entry.id);
     for (const QString &id : gone) {
-        for (const QString &machine : machinesOf(id)) {
+        const QStringList machines = machinesOf(id);
+        // An area that covers only a part of this one keeps its machines. One that has them all goes, too.
+        QStringList kept;
+        for (const Entry &entry : m_assigned) {
+            const QStringList others = machinesOf(entry.id);
+            if (std::ranges::any_of(machines, [&](const QString &one) { return !others.contains(one); }))
+                kept += others;
+        }
+        for (const QString &machine : machines) {
             if (!kept.contains(machine))
                 changeOf(machine, changes).gone = QStringList(m_subject.id);
         }

@@ -125,18 +125,18 @@ void frmAssignPers::EnableDisableOperation() {
 void frmAssignPers::UpdateForm() {
     const VarnekCom::ProcedureTrace trace(u"UpdateForm"_s);
     const ScopedValue updating(BolUpdating, true);
+    if (m_isNow) {
+        m_stamp = moment();
+        setMoment();
+    }
     m_subject = {.view = m_view, .management = m_management, .stamp = m_stamp, .plan = chkPlan->isTicked()};
     m_subject.id = m_view == ByPerson ? m_person : m_management == Areas ? m_area : m_machine;
     if (m_view == ByProcess && m_management == Areas)
         m_subject.machines = m_machinesOfAreas.value(m_area);
     else if (m_view == ByProcess && !m_machine.isEmpty())
         m_subject.machines = m_machine.split(u',');
-    m_stored = isOfTask() ? responsibles() : m_view == ByPerson ? placesOfPerson() : personsThere();
-    m_assigned = m_stored;
     assigned()->setListIndex(-1);
-    m_storedTeam = m_view == ByProcess && !isOfTask() && !m_subject.plan
-                       ? Tste::TeamOfMachines(m_subject.machines, m_stamp)
-                       : QString();
+    readAssigned();
     const bool isKnown = wasAnswered();
     m_view == ByPerson ? LoadProcesses() : MyLoadPersons();
     showAssigned();
@@ -144,6 +144,14 @@ void frmAssignPers::UpdateForm() {
         readBoard();
     if (!isKnown)
         VarnekLan::ShowMessage(u"DatabaseAway"_s);
+}
+
+void frmAssignPers::readAssigned() {
+    m_stored = isOfTask() ? responsibles() : m_view == ByPerson ? placesOfPerson() : personsThere();
+    m_assigned = m_stored;
+    m_storedTeam = m_view == ByProcess && !isOfTask() && !m_subject.plan
+                       ? Tste::TeamOfMachines(m_subject.machines, m_subject.stamp)
+                       : QString();
 }
 
 QList<frmAssignPers::Entry> frmAssignPers::responsibles() const {
@@ -330,15 +338,33 @@ void frmAssignPers::LoadTeams() {
 
 void frmAssignPers::readBoard() {
     m_reader.ask(
-        [stamp = m_subject.stamp, isPlan = m_subject.plan, machines = m_machines] {
+        [stamp = moment(), isPlan = m_subject.plan, machines = m_machines] {
             Tspe sheet;
             sheet.Plan = isPlan;
-            return sheet.PersonsOfMachines(stamp, machines);
+            auto present = sheet.PersonsOfMachines(stamp, machines);
+            requireAnswer();
+            return present;
         },
         [this](const QHash<QString, QStringList> &present) {
+            const bool isOther = concerned(present) != concerned(m_present);
             m_present = present;
-            showBoard();
+            if (!isOther || isPending())
+                return showBoard();
+            m_subject.stamp = moment();
+            readAssigned();
+            showAssigned();
         });
+}
+
+// What it says about the place or person that is chosen.
+QStringList frmAssignPers::concerned(const QHash<QString, QStringList> &present) const {
+    QStringList found;
+    for (const QString &machine : m_view == ByPerson ? m_machines : m_subject.machines) {
+        const QStringList persons = present.value(machine);
+        if (m_view == ByProcess || persons.contains(m_person))
+            found << machine << (m_view == ByProcess ? persons : QStringList());
+    }
+    return found;
 }
 
 void frmAssignPers::showBoard() {

@@ -68,13 +68,13 @@ bool decideAll(const CrewChanges &changes, QList<PersonsInOut> &decisions, bool 
     return true;
 }
 
-// Who has come goes at the end, or just before another stay that is planned already: each stay moves with its
-// order. What an earlier plan has left of a stay doesn't end this one.
-bool planEnd(const PersonsInOut &came, const QString &from, const QString &until) {
+// Who was placed goes at the end, or just before another stay that is planned already: each stay moves with
+// its order. What an earlier plan has left of a stay doesn't end this one.
+bool planEnd(const PersonsInOut &came, const Roster &placed, const QString &from, const QString &until) {
     Tspe plan;
     plan.Plan = true;
-    for (const QString &person : came.added.persons) {
-        if (came.base->persons.contains(person)) // with another share
+    for (const QString &person : placed.persons) {
+        if (!came.wanted.persons.contains(person)) // there were too many
             continue;
         const QList<Tspe> following =
             record::load<Tspe>({.table = u"TsPF"_s,
@@ -106,7 +106,8 @@ bool ChangeCrews(CrewChanges &changes, QString &error) {
         if (!decideAll(changes, decisions, comesAnybody))
             return false;
         if (!team && comesAnybody && !changes.plan) {
-            if (!modGUI_Uti::ChooseTeam(GetTeamIdsOf(program().person.Id), changes.ownTeam))
+            const QString &person = changes.person.isEmpty() ? program().person.Id : changes.person;
+            if (!modGUI_Uti::ChooseTeam(GetTeamIdsOf(person), changes.ownTeam))
                 return false;
             if (!changes.ownTeam.isEmpty())
                 team = changes.ownTeam;
@@ -121,10 +122,11 @@ bool ChangeCrews(CrewChanges &changes, QString &error) {
         });
     };
     const auto planEnds = [&] {
-        return !changes.plan || changes.until <= changes.stamp ||
-               std::ranges::all_of(decisions, [&](const PersonsInOut &came) {
-                   return planEnd(came, changes.stamp, changes.until);
-               });
+        bool isPlanned = true;
+        for (qsizetype i = 0; isPlanned && changes.plan && !changes.until.isEmpty() && i < decisions.size();
+             ++i)
+            isPlanned = planEnd(decisions[i], changes.machines[i].placed, changes.stamp, changes.until);
+        return isPlanned;
     };
     return ApplyPersonsInOut(
         decisions, changes.stamp, [&] { return setTeams() && planEnds(); }, error);

@@ -8,18 +8,19 @@ namespace modMain {
 struct CrewChange {
     QString machine;
     QStringList gone;
-    Roster placed; // who comes, or gets another share
+    Roster placed; // who comes, or gets another share or end
 };
 struct CrewChanges {
     QList<CrewChange> machines;
     QString stamp;
     bool plan = false;
-    QString until;  // who is planned to come goes then; empty: stays
+    QString until;  // who is placed in the plan goes then; empty: as planned before, or never
     QString line;   // these are its machines, which count as one
-    QString person; // who may be asked to leave other machines; empty: everybody who comes
+    QString person; // who may be asked to leave other machines; empty: everybody who comes, placed by who
+                    // is logged on
     std::optional<QString>
-        team;        // becomes the machines' (empty: none); nothing: that of who does it, if people come
-    QString ownTeam; // for which who does it works today, once it is known
+        team;        // becomes the machines' (empty: none); nothing: that of the person, if people come
+    QString ownTeam; // for which the person works today, once it is known
 };
 // Asks what must be known before. False when somebody doesn't want to, who knows why, or with an error.
 bool ChangeCrews(CrewChanges &changes, QString &error);

@@ -1,11 +1,14 @@
 // Who works where: what the lists show, and what a save changes.
 #include "config/frmAssignPers.h"
 #include "core/db/ScreenReader.h"
+#include "core/system/PlantChanges.h"
 #include "core/system/ScopeGuard.h"
 #include "data/area/LineSet.h"
 #include "data/fields/newFieldValues.h"
 #include "data/people/Tste.h"
+#include "platform/clock.h"
 #include "tests/config/ConfigurationTest.h"
+#include "tests/support/waitUntil.h"
 
 using namespace Qt::StringLiterals;
 
@@ -241,6 +244,92 @@ TEST_F(AssignPersTest, APersonGetsMachines) {
     EXPECT_EQ(on(u"IM02"_s), u"MLIU TWEBER"_s);
     EXPECT_FALSE(told.join(u'|').contains(u"MLIU"_s)) << told.join(u'|').toStdString();
     press(u"lblByProcess"_s);
+}
+
+TEST_F(AssignPersTest, WithoutATypedTimeItIsAlwaysNow) {
+    clockwork::freezeAt(clockwork::localNow());
+    open({.machine = u"IM01"_s});
+    clockwork::step(60'000);
+    database().run(u"INSERT INTO z9tspe (Id,MachDate,Id_Pers,`InOut`,OperNames) VALUES "
+                   "('0A','IM01%1','MLIU',1,'MLIU,TWEBER')"_s.arg(VarnekUtiCommon::GetNowStamp()));
+    emit plantChanges().missed();
+    EXPECT_TRUE(waitUntil([&] { return assigned() == u"MLIU TWEBER"; })) << assigned().toStdString();
+    putIn(u"GCONTI"_s);
+    clockwork::step(60'000);
+    press(u"cmdApply"_s);
+    EXPECT_EQ(rows(u"SELECT RIGHT(MachDate,14) FROM z9tspe WHERE Id_Pers='GCONTI' AND OperNames='"
+                   "GCONTI,MLIU,TWEBER'"_s),
+              VarnekUtiCommon::GetNowStamp());
+    clockwork::unfreeze();
+}
+
+// MOULD is a part of HALL1.
+TEST_F(AssignPersTest, APersonLeavesAnAreaThatIsPartOfAnother) {
+    allowAreas();
+    open({});
+    press(u"lblByPerson"_s);
+    press(u"lblAreaMng"_s);
+    choose(u"cmbPerson"_s, u"TWEBER"_s);
+    choose(u"lstAssignedAreas"_s, u"MOULD"_s);
+    press(u"cmdDelete"_s);
+    press(u"cmdApply"_s);
+    EXPECT_EQ(on(u"IM01"_s), QString());
+    EXPECT_EQ(on(u"DB01"_s), u"TWEBER"_s);
+
+    for (const QString &area : {u"HALL1"_s, u"MOULD"_s}) {
+        choose(u"lstAreas"_s, area);
+        press(u"cmdInsert"_s);
+    }
+    press(u"cmdApply"_s);
+    const QString stays = u"SELECT COUNT(*) FROM z9tspe WHERE Id_Pers='TWEBER' AND `InOut`<>0 AND MachDate "
+                          "LIKE 'IM01%' AND RIGHT(MachDate,14)>="_s;
+    EXPECT_EQ(rows(stays + sqlText(aMinuteAgo())), u"1"_s);
+    press(u"lblByProcess"_s);
+}
+
+TEST_F(AssignPersTest, AMachineGetsTheTeamOfWhoIsPlacedThere) {
+    database().run(u"DELETE FROM z9tepe;DELETE FROM z9tste;INSERT INTO z9tepe (Id_Team,Id_Pers) VALUES "
+                   "('A','ADMIN'),('B','MRUIZ'),('C','GCONTI')"_s);
+    open({});
+    press(u"lblByPerson"_s);
+    for (const auto &[person, team] : {std::pair(u"MRUIZ"_s, u"B"_s), std::pair(u"GCONTI"_s, u"C"_s)}) {
+        choose(u"cmbPerson"_s, person);
+        choose(u"lstProcesses"_s, u"IM01"_s);
+        press(u"cmdInsert"_s);
+        press(u"cmdApply"_s);
+        EXPECT_EQ(Tste::MachineActTeam(u"IM01"_s, VarnekUtiCommon::GetNowStamp()), team);
+    }
+    press(u"lblByProcess"_s);
+}
+
+TEST_F(AssignPersTest, APlanEndsWhenItIsTyped) {
+    const auto inDays = [](int days) {
+        return VarnekUtiCommon::StampAfter(VarnekUtiCommon::GetNowStamp(), days * 24 * 3600);
+    };
+    const auto ends = [] {
+        return rows(u"SELECT MID(MachDate,5,8) FROM z9tspf WHERE Id_Pers='GCONTI' AND `InOut`=0"_s);
+    };
+    database().run(u"DELETE FROM z9tspf"_s);
+    open({.purpose = frmAssignPers::Opening::Planning, .machine = u"IM05"_s, .from = inDays(1)});
+    putIn(u"GCONTI"_s);
+    const QString day = Regional::ToDateStd(inDays(3), true);
+    for (qsizetype typed = 1; typed < day.size(); ++typed)
+        write(window, u"txtDueDate"_s, day.first(typed));
+    EXPECT_EQ(told, QStringList());
+    for (const QString &wrong : {u"02/01/"_s, Regional::ToDateStd(inDays(0), true)}) {
+        write(window, u"txtDueDate"_s, wrong);
+        told.clear();
+        press(u"cmdApply"_s);
+        EXPECT_EQ(told.size(), 1) << wrong.toStdString();
+        EXPECT_EQ(on(u"IM05"_s, true), QString());
+    }
+    for (const int last : {3, 5}) { // who is put in again gets the new end
+        write(window, u"txtDueDate"_s, Regional::ToDateStd(inDays(last), true));
+        putIn(u"GCONTI"_s);
+        press(u"cmdApply"_s);
+        EXPECT_EQ(ends(), inDays(last).left(8));
+    }
+    hand::control<ui::CheckBox>(window, u"chkPlan"_s).setValue(ui::CheckClear);
 }
 
 TEST_F(AssignPersTest, WhoMayNotAssignOthersSeesOnlyTheirOwnPlaces) {
