@@ -1,5 +1,6 @@
 #include "platform/odbc.h"
 
+#include <QCoreApplication>
 #include <algorithm>
 #include <atomic>
 #include <cstring>
@@ -68,16 +69,24 @@ bool canConnect(const Target &target) {
            isPlain(target.user) && isPlain(target.password);
 }
 
+// Which ways to log in a server may ask for: the client library has the usual one, and this folder adds one
+// that never shows the password. In the library's own folder one sends it in the clear to whoever asks.
+QString safeLogins() {
+    return QCoreApplication::applicationDirPath() + u"/logins"_s;
+}
+
+// The keys stand in capitals, or a Turkish system doesn't know them: there i is no small I.
 QString connectionText(const Target &target) {
     // The client library takes "localhost" for a local socket and ignores the port.
     const QString server =
         target.server.compare(u"localhost"_s, Qt::CaseInsensitive) == 0 ? u"127.0.0.1"_s : target.server;
-    QStringList parts{u"driver={"_s + QString(target.driver).replace(u'}', u"}}"_s) + u'}',
-                      u"server="_s + connectionValue(server)};
+    QStringList parts{u"DRIVER={"_s + QString(target.driver).replace(u'}', u"}}"_s) + u'}',
+                      u"SERVER="_s + connectionValue(server)};
     if (!target.database.isEmpty())
-        parts << u"database="_s + connectionValue(target.database);
-    parts << u"uid="_s + connectionValue(target.user) << u"pwd="_s + connectionValue(target.password)
-          << u"OPTION=0"_s << u"Port="_s + QString::number(target.port) << u"CHARSET=utf8mb4"_s
+        parts << u"DATABASE="_s + connectionValue(target.database);
+    parts << u"UID="_s + connectionValue(target.user) << u"PWD="_s + connectionValue(target.password)
+          << u"OPTION=0"_s << u"PORT="_s + QString::number(target.port) << u"CHARSET=utf8mb4"_s
+          << u"PLUGIN_DIR="_s + connectionValue(safeLogins())
           << u"CONN_TIMEOUT="_s + QString::number(target.loginTimeout);
     if (target.replyTimeout > 0)
         parts << u"READ_TIMEOUT="_s + QString::number(target.replyTimeout)

@@ -1,5 +1,8 @@
 #include "core/db/EDB.h"
 #include "tests/support/ScratchDatabase.h"
+#include "tests/support/SocketThread.h"
+
+#include <atomic>
 
 using namespace Qt::StringLiterals;
 
@@ -84,6 +87,51 @@ TEST_F(OdbcTest, TellsErrorsApart) {
     odbc::Target closedPort = databaseTarget(u"127.0.0.1"_s, 1, {});
     EXPECT_FALSE(other.open(closedPort));
     EXPECT_TRUE(other.lastError().connectionLost());
+}
+
+// Anybody can type another server's address at the log-in: it must not get the plant's password by asking for
+// it.
+TEST_F(OdbcTest, NoServerGetsThePasswordInTheClear) {
+    const auto packet = [](int number, const QByteArray &body) {
+        return QByteArray(1, char(body.size())) + QByteArray(2, '\0') + QByteArray(1, char(number)) + body;
+    };
+    const QByteArray greeting =
+        QByteArray("\x0A") + "10.11.6-MariaDB" + QByteArray(1, '\0') + QByteArray(4, '\1') + "12345678" +
+        QByteArray(1, '\0') + QByteArray("\x09\xA2\x21\x02\x00\x08\x00\x15", 8) + QByteArray(10, '\0') +
+        "123456789012" + QByteArray(1, '\0') + "mysql_native_password" + QByteArray(1, '\0');
+    std::atomic<bool> isAsked = false, isTold = false;
+    const SocketThread server(
+        [&](QTcpSocket &client) { client.write(packet(0, greeting)); },
+        [&](QTcpSocket &client) {
+            const QByteArray answer = client.readAll();
+            isTold = isTold || answer.contains("secret-of-the-plant");
+            if (!isAsked.exchange(true))
+                client.write(packet(answer.at(3) + 1, "\xFEmysql_clear_password" + QByteArray(1, '\0')));
+            else
+                client.disconnectFromHost();
+        });
+    odbc::Target target = databaseTarget(u"127.0.0.1"_s, server.port(), {});
+    target.password = u"secret-of-the-plant"_s;
+    odbc::Connection connection;
+    EXPECT_FALSE(connection.open(target));
+    EXPECT_TRUE(isAsked);
+    EXPECT_FALSE(isTold);
+}
+
+TEST_F(OdbcTest, AccountsWithASignatureLogIn) {
+    connection().execute(u"INSTALL SONAME 'auth_ed25519'"_s);
+    ASSERT_GE(connection().execute(
+                  u"CREATE OR REPLACE USER signed@'%' IDENTIFIED VIA ed25519 USING PASSWORD('s')"_s),
+              0)
+        << connection().lastError().text.toStdString();
+    connection().execute(u"GRANT SELECT ON *.* TO signed@'%'"_s);
+    const CompanyState &company = program().company;
+    odbc::Target target = databaseTarget(company.CurrentDBIP, company.CurrentDBPort, {});
+    target.user = u"signed"_s;
+    target.password = u"s"_s;
+    odbc::Connection other;
+    EXPECT_TRUE(other.open(target)) << other.lastError().text.toStdString();
+    connection().execute(u"DROP USER signed@'%'"_s);
 }
 
 TEST_F(OdbcTest, ConnectsAhead) {
