@@ -10,6 +10,7 @@
 #include "data/machine/Mtp2.h"
 #include "data/order/Prpr.h"
 #include "data/order/Scst.h"
+#include "data/order/orderOfPieces.h"
 #include "data/order/sche.h"
 #include "data/people/Pers.h"
 #include "data/recordTexts.h"
@@ -186,19 +187,18 @@ void frmTimeProduct::rowPressed(int row, int col, int shift) {
 
 // A record without an order may belong to the one that the machine worked on then.
 void frmTimeProduct::OfferRunningOrder(const ListedProduction &record) {
-    QString id;
-    sche order;
-    if (!Scst::ProcessHadOrderInStatus(StrId_Process, record.DateTime(), Scst::Working, id) ||
-        !order.GetRecordById(id))
+    const auto isOfOrder = [&](const sche &order) {
+        return record.prodType == modMain::GoodProduct ? record.Id_Prod == order.Id_Prod
+                                                       : Prpr::ProdBadRel(order.Id_Prod, record.prodType)
+                                                             .contains(record.Id_Prod, Qt::CaseInsensitive);
+    };
+    const QList<orderOfPieces::Found> working = orderOfPieces::workingAt(StrId_Process, record.DateTime());
+    const auto order = std::ranges::find_if(working, isOfOrder);
+    if (order == working.end() ||
+        VarnekLan::ShowMessage(u"scst_integrity_05"_s, order->OrderId + u": "_s + order->Comment) !=
+            VarnekLan::Yes)
         return;
-    const bool isOfOrder =
-        record.prodType == modMain::GoodProduct
-            ? record.Id_Prod == order.Id_Prod
-            : Prpr::ProdBadRel(order.Id_Prod, record.prodType).contains(record.Id_Prod, Qt::CaseInsensitive);
-    if (!isOfOrder || VarnekLan::ShowMessage(u"scst_integrity_05"_s,
-                                             order.OrderId + u": "_s + order.Comment) != VarnekLan::Yes)
-        return;
-    txtPN->setText(order.OrderId);
+    txtPN->setText(order->OrderId);
     modify();
 }
 

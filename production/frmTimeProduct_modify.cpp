@@ -4,14 +4,13 @@
 #include "core/common/Regional.h"
 #include "core/db/requireAnswer.h"
 #include "core/lang/VarnekLan.h"
-#include "core/localstore/VarnecPDB.h"
 #include "core/ui/checkedRows.h"
 #include "core/ui/gridBars.h"
 #include "core/ui/grids.h"
 #include "data/fields/fieldChanges.h"
 #include "data/machine/Macs.h"
 #include "data/machine/Mtp2.h"
-#include "data/order/Scst.h"
+#include "data/order/orderOfPieces.h"
 #include "data/order/sche.h"
 #include "data/people/Pers.h"
 #include "data/record/productionRegistration_steps.h"
@@ -74,11 +73,11 @@ std::optional<ChangedFields> frmTimeProduct::ChangeOrderFields(const ListedProdu
                                                                const QString &timeUsage, const QString &stamp,
                                                                bool isEmpty, bool &hasLeft) {
     hasLeft = false;
-    QString id;
-    sche order;
-    if (!Scst::ProcessHadOrderInStatus(StrId_Process, record.DateTime(), Scst::Working, id) ||
-        !order.GetRecordById(id) || order.OrderId != txtPN->text())
+    const QList<orderOfPieces::Found> working = orderOfPieces::workingAt(StrId_Process, record.DateTime());
+    const auto found = std::ranges::find(working, txtPN->text(), &orderOfPieces::Found::OrderId);
+    if (found == working.end())
         return {};
+    const sche order = *found;
     txtProductId->setText(order.Id_Prod);
     txtProductId_LostFocus();
 

@@ -9,6 +9,7 @@
 #include "data/fields/FieldSet.h"
 #include "data/machine/Mtp2.h"
 #include "data/order/Prpg.h"
+#include "data/order/orderOfPieces.h"
 #include "data/people/Pers.h"
 #include "data/quality/MeasSet.h"
 #include "data/record/activeProduction.h"
@@ -97,7 +98,8 @@ void frmSPCData::machineChosen(const Choice &choice) {
         return;
     const modMain::ActiveProduction made = modMain::GetMachineActiveProduction(machine(), stamp());
     txtProduct->setText(choice.product.isEmpty() ? made.Id_Prod : choice.product);
-    txtPN->setText(txtProduct->text() == made.Id_Prod ? made.PN : QString());
+    txtPN->setText(txtProduct->text() == made.Id_Prod ? orderOfPieces::ofMachine(machine(), stamp()).OrderId
+                                                      : QString());
     fillPrograms(choice);
 }
 
@@ -265,8 +267,8 @@ void frmSPCData::fieldChosen() {
     showMoment(moment);
     m_isNow = lotStamp.isEmpty();
     lockChoices(false);
-    if (const auto made = modMain::GetMachineActiveProduction(machine(), moment); made.Id_Prod == m_product)
-        txtPN->setText(made.PN);
+    if (modMain::GetMachineActiveProduction(machine(), moment).Id_Prod == m_product)
+        txtPN->setText(orderOfPieces::ofMachine(machine(), moment).OrderId);
     const Meas *measure = chosenMeasure();
     if (lotStamp.isEmpty() || !measure)
         return;

@@ -71,12 +71,14 @@ bool correctHistory(const sche &before, const sche &order, QString &error) {
     return order.Ended == before.Ended || moveOrEnter(order, order.Status, before.Ended, order.Ended, error);
 }
 
-// A status that came without a time holds from now on. Else the machine would go on with the order for ever.
+// A status that came without a time, and another machine, hold from now on. Else the machine would go on with
+// the order for ever.
 bool enterStatus(const sche &order, QString &error) {
     const auto last = edb().query(
-        u"SELECT Status FROM z9scst WHERE Id2=? ORDER BY Created DESC,Id DESC LIMIT 1"_s, {order.Id});
+        u"SELECT Status,Id_Mach FROM z9scst WHERE Id2=? ORDER BY Created DESC,Id DESC LIMIT 1"_s, {order.Id});
     requireAnswer();
-    return (last->rowCount() > 0 && last->text(0, 0).toInt() == order.Status) ||
+    return (last->rowCount() > 0 && last->text(0, 0).toInt() == order.Status &&
+            last->text(0, 1).compare(order.Id_Mach(), Qt::CaseInsensitive) == 0) ||
            enter(order, order.Status, VarnekUtiCommon::GetNowStamp(), error);
 }
 
@@ -391,12 +393,13 @@ PendingChanges::Outcome PendingChanges::update(Waiting &waiting) {
             if (!changed.contains(column.name))
                 others << column.name;
         });
+        const bool goesOnElsewhere = !order.Started.isEmpty() && order.Id_Mach() != before.Id_Mach();
         const bool hasOtherTimes = order.Started != before.Started || order.Ended != before.Ended;
         return (order.OrderId == before.OrderId ||
                 sche::MoveRecords(order.Id, before.OrderId, order.OrderId, &error)) &&
                sche::UpdateFields(order.Id, record::assignments(order, "Id", others), &error) &&
                (!hasOtherTimes || correctHistory(before, order, error)) &&
-               (order.Status == before.Status || enterStatus(order, error)) &&
+               ((order.Status == before.Status && !goesOnElsewhere) || enterStatus(order, error)) &&
                (order.MachDate == before.MachDate || moveMaterials(order, error)) &&
                ((order.MachDate == before.MachDate && order.EstiDateTime == before.EstiDateTime) ||
                 movePersons(before, order)) &&

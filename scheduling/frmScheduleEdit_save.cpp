@@ -10,6 +10,7 @@
 #include "data/machine/Tius.h"
 #include "data/machine/productStandards.h"
 #include "data/order/Scst.h"
+#include "data/order/orderOfPieces.h"
 #include "platform/regional.h"
 #include "scheduling/frmScheduleEdit.h"
 
@@ -184,13 +185,12 @@ void frmScheduleEdit::forgetWork(sche &order) {
 bool frmScheduleEdit::SaveOrderChanges(const QString &route) {
     PlannedOrder planned = enteredOrder();
     const sche &order = planned.order;
-    if (QString other; !order.Started.isEmpty() && order.Started != m_order.Started &&
-                       Scst::ProcessHadOrderInStatus(m_machine, order.Started, Scst::Working, other) &&
-                       other != m_id) {
-        sche busy;
-        busy.GetRecordById(other);
-        VarnekLan::ShowMessage(u"StartTimeHadOtherOrder"_s, busy.OrderId);
-        return false;
+    if (!order.Started.isEmpty() && order.Started != m_order.Started) {
+        const QList<orderOfPieces::Found> busy = orderOfPieces::workingAt(m_machine, order.Started);
+        if (!busy.isEmpty() && std::ranges::find(busy, m_id, &orderOfPieces::Found::Id) == busy.end()) {
+            VarnekLan::ShowMessage(u"StartTimeHadOtherOrder"_s, busy.first().OrderId);
+            return false;
+        }
     }
     if (m_fields.IsFieldsPanelVisible() && m_fields.ValidateFieldValue())
         return false;

@@ -288,8 +288,8 @@ void frmViewSchedule::ShowIt(const Request &request) {
         openFrom(request.returnTo);
         txtFilter->setText(request.filter);
         step = 430;
-        const bool lacksOrders = m_orders.grid()->rows() == 0 || (m_showsChart && m_isChartOld);
-        if ((lacksOrders || request.search) && Search())
+        const bool isAsChosen = m_orders.grid()->rows() > 0 && filter() == m_listed;
+        if ((!isAsChosen || (m_showsChart && m_isChartOld) || request.search) && Search())
             modGUI_Uti::SafeSetFocus(txtFilter);
     } catch (const RunTimeError &failure) {
         tellFailure(failure, "ShowIt", step);

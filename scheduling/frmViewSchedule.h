@@ -3,6 +3,7 @@
 #pragma once
 #include "core/system/PlantChanges.h"
 #include "core/ui/Window.h"
+#include "data/order/ScheSet.h"
 #include "data/order/Scst.h"
 #include "fields/FieldsPanel.h"
 #include "platform/ui/CheckBox.h"
@@ -76,6 +77,7 @@ private:
 
     // --- List (frmViewSchedule_list.cpp)
     bool Search();
+    ScheSet::Filter filter() const; // as the entries are
     void ViewRefresh();
     void fillChart();
     void selectAgain(const QStringList &orders, const QString &current);
@@ -96,6 +98,7 @@ private:
     Selected selectedRows(const QList<int> &rows) const;
     void SetOrderCommands(const Selected &selected);
     void UpdatePeriodsFlash(int row);
+    static QString quantityText(const QString &product, double quantity);
     void SelectionCeased();
     void RemoveOrderRow(const QString &order);
     QList<TarskButton *> statusButtons() const;
@@ -139,7 +142,8 @@ private:
     void openPeriods();
     void closePeriods();
     void LoadPeriodsGrid(const QString &selected = {});
-    bool arePeriodsAsShown() const;
+    void readPeriods(const QString &selected = {}); // with their order
+    bool arePeriodsAsShown(const sche &order) const;
     bool refusesOldPeriods(); // true: they have changed, and the person was told
     bool holdPeriods(QString &error) const;
     void tellOrderChanged();
@@ -150,7 +154,7 @@ private:
     bool MovePeriodStart();
     bool mayStartAt(int selected, const QString &start) const;
     bool writeStart(int selected, const QString &start);
-    void recalculateAround(int selected, const QString &start);
+    void recalculateAround(int selected);
     void repairPeriod(const Scst &period, const QString &end);
 
     // --- Arrangements (frmViewSchedule_layouts.cpp)
@@ -212,11 +216,12 @@ private:
     QStringList m_machines;
     QString m_line; // chosen; empty for all
     QString m_machine;
-    QString m_person;    // whose orders these are
-    QString m_shiftEnd;  // stamp
-    QString m_shift;     // the entries that show the present shift; empty: they show something else
-    QString m_linked;    // order that a link has led to
-    int m_unitScale = 0; // of the chart
+    QString m_person;         // whose orders these are
+    QString m_shiftEnd;       // stamp
+    QString m_shift;          // the entries that show the present shift; empty: they show something else
+    QString m_linked;         // order that a link has led to
+    ScheSet::Filter m_listed; // what the list shows
+    int m_unitScale = 0;      // of the chart
     bool m_showsChart = false;
     bool m_isChartOld = true;
     bool m_isOutOfDate = false; // somebody has changed orders since they were read

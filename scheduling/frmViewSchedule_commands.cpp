@@ -21,6 +21,7 @@
 #include "data/machine/Mtp2.h"
 #include "data/order/ScstSet.h"
 #include "data/order/orderMove.h"
+#include "data/order/orderStatus.h"
 #include "data/order/productionDump.h"
 #include "data/order/quantities.h"
 #include "data/people/Pers.h"
@@ -392,6 +393,12 @@ void frmViewSchedule::reassign() {
     ApplySelection();
 }
 
+// What decides about a move. Its quantity goes on while it works.
+static bool isAsShown(const sche &order, const sche &shown) {
+    return std::tie(order.Status, order.MachDate, order.OrderId, order.Id_Prod, order.Target) ==
+           std::tie(shown.Status, shown.MachDate, shown.OrderId, shown.Id_Prod, shown.Target);
+}
+
 void frmViewSchedule::reassignTo(const QString &line, const QString &machine) {
     const Move move{line, machine, GetNowStamp()};
     bool anyMoved = false;
@@ -406,9 +413,16 @@ void frmViewSchedule::reassignTo(const QString &line, const QString &machine) {
             if (tellsErp)
                 the<frmMessage>().MessageClose();
         });
-        for (const QString &id : m_orders.markedOrders()) {
+        QList<sche> orders;
+        for (const int row : m_orders.markedRows())
+            orders << m_orders.order(row);
+        for (const sche &shown : std::as_const(orders)) {
             sche order;
-            if (!order.GetRecordById(id) || order.Id_Mach() == machine)
+            if (!order.GetRecordById(shown.Id) || !isAsShown(order, shown)) {
+                VarnekLan::ShowMessage(modScheOperations::KeyOfChange());
+                break;
+            }
+            if (order.Id_Mach() == machine)
                 continue;
             const Moved moved = moveOrder(order, move);
             if (moved == Moved::Yes) {

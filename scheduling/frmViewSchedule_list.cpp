@@ -1,4 +1,5 @@
 // The list of orders, which of them are selected, and what can be done with those.
+#include "core/common/modCommon.h"
 #include "core/lang/VarnekLan.h"
 #include "core/system/RunTimeError.h"
 #include "core/system/ScopeGuard.h"
@@ -7,6 +8,7 @@
 #include "data/people/Pers.h"
 #include "data/people/rights.h"
 #include "data/people/session.h"
+#include "data/recordValues.h"
 #include "scheduling/frmViewSchedule.h"
 #include "scheduling/orderStates.h"
 
@@ -28,6 +30,20 @@ bool frmViewSchedule::Search() {
     return true;
 }
 
+ScheSet::Filter frmViewSchedule::filter() const {
+    ScheSet::Filter filter{.machine = m_machine,
+                           .line = m_line,
+                           .from = WindowStartStamp(),
+                           .to = WindowEndStamp(),
+                           .search = txtFilter->text().trimmed(),
+                           .linked = m_linked,
+                           .withPredecessors = true,
+                           .allLines = false,
+                           .lines = modGUI_Uti::UserLineIds()};
+    orderStates::limit(filter, orderStates::chosen(cmbStatus));
+    return filter;
+}
+
 void frmViewSchedule::ViewRefresh() {
     if (m_periods) // the list is not to be seen then
         return;
@@ -45,19 +61,11 @@ void frmViewSchedule::ViewRefresh() {
         m_fields.ShowFieldsPanel(false);
         m_isOutOfDate = false;
         step = 130;
-        ScheSet::Filter filter{.machine = m_machine,
-                               .line = m_line,
-                               .from = WindowStartStamp(),
-                               .to = WindowEndStamp(),
-                               .search = txtFilter->text().trimmed(),
-                               .linked = m_linked,
-                               .withPredecessors = true,
-                               .allLines = false,
-                               .lines = modGUI_Uti::UserLineIds()};
-        orderStates::limit(filter, orderStates::chosen(cmbStatus));
+        const ScheSet::Filter chosen = filter();
         sche::GridRows orders;
-        if (ScheSet::Load(filter, m_orders.sortColumn(), orders)) {
+        if (ScheSet::Load(chosen, m_orders.sortColumn(), orders)) {
             step = 140;
+            m_listed = chosen;
             m_orders.fill(orders);
             m_isChartOld = true;
             step = 380;
@@ -273,6 +281,11 @@ void frmViewSchedule::UpdatePeriodsFlash(int row) {
     tmrFlash->setEnabled(hasFault);
     if (!hasFault)
         cmdSchePeriods->setBackColor(modCommon::PresentColor(usualRole));
+}
+
+QString frmViewSchedule::quantityText(const QString &product, double quantity) {
+    const bool inPercent = modMain::GetFieldValueById(product, u"Prod"_s, u"Id"_s, u"InPct"_s).toInt() != 0;
+    return modCommon::FormatNumberText(quantity, inPercent);
 }
 
 void frmViewSchedule::SelectionCeased() {

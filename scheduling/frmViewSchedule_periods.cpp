@@ -2,6 +2,7 @@
 #include "app/gridColors.h"
 #include "app/periodEntries.h"
 #include "comm/VarnekCom.h"
+#include "core/db/keyRange.h"
 #include "core/db/requireAnswer.h"
 #include "core/db/runInTransaction.h"
 #include "core/lang/VarnekLan.h"
@@ -10,8 +11,10 @@
 #include "data/machine/Mach.h"
 #include "data/order/orderOfPieces.h"
 #include "data/order/orderStatus.h"
+#include "data/order/productTypes.h"
 #include "data/people/Pers.h"
 #include "data/people/rights.h"
+#include "data/record/Tstu.h"
 #include "data/record/erpLedger.h"
 #include "data/recordTexts.h"
 #include "scheduling/frmViewSchedule.h"
@@ -32,24 +35,63 @@ void tellNotUpdated(const QString &what, const QString &error) {
                                (reason.isEmpty() ? QString() : u" (error: "_s + reason + u')'));
 }
 
-// The machine worked on another order then. The key tells it.
-bool hadOtherOrder(const QString &machine, const QString &stamp, const QString &order,
-                   const std::function<void(const QString &orderId)> &tell, bool *hadThisOne = nullptr) {
-    const QList<orderOfPieces::Found> working = orderOfPieces::workingAt(machine, stamp);
-    const bool hadThis = std::any_of(working.begin(), working.end(),
-                                     [&](const orderOfPieces::Found &one) { return one.Id == order; });
-    if (hadThisOne)
-        *hadThisOne = hadThis;
-    if (hadThis || working.isEmpty())
-        return false;
-    tell(working.first().OrderId);
-    return true;
+QString numberOf(const QString &order) {
+    sche other;
+    other.GetRecordById(order);
+    return other.OrderId;
 }
 
-auto tellOverlap(const QString &stamp) {
-    return [stamp](const QString &orderId) {
-        VarnekLan::ShowMessage(u"OrderPeriodOverlap_04"_s, modMain::DateWithMidnight(stamp), orderId);
+void tellOverlap(const Scst &other, const QString &from) {
+    VarnekLan::ShowMessage(u"OrderPeriodOverlap_04"_s,
+                           modMain::DateWithMidnight(std::max(other.Created, from)), numberOf(other.Id2));
+}
+
+// Another order worked at the machine in the time that this one gains when the period begins at another
+// moment: its own, or that of the period before, which lasts until then.
+std::optional<orderOfPieces::Work> otherInGain(const QList<Scst> &periods, qsizetype moved,
+                                               const QString &start) {
+    const QString &former = periods[moved].Created;
+    const qsizetype longer = start < former ? moved : moved - 1;
+    if (longer < 0 || periods[longer].Status != Scst::Working)
+        return {};
+    return orderOfPieces::startedApart(periods, periods[longer].Id_Mach, std::min(start, former),
+                                       std::max(start, former));
+}
+
+// What was made for the order since the period's start, and doesn't count for it any more when it begins
+// later. After earlier work it still counts for that.
+double lostBefore(const QList<Scst> &periods, qsizetype moved, const QString &start, const sche &order) {
+    const Scst &period = periods[moved];
+    const bool hasWorked = std::any_of(periods.begin(), periods.begin() + moved, [&](const Scst &before) {
+        return before.Status == Scst::Working && before.Id_Mach == period.Id_Mach &&
+               (order.Recurring == 0 || before.Created >= order.Started);
+    });
+    double lost = 0;
+    if (period.Status != Scst::Working || hasWorked || start <= period.Created)
+        return lost;
+    for (const QString &table : {u"TSPR"_s, u"TSPR_h"_s}) { // periods of months ago can be corrected, too
+        EdbRows made({.table = table,
+                      .fields = u"QT"_s,
+                      .where = machineRange(period.Id_Mach, period.Created, start) + u" AND PN="_s +
+                               sqlText(order.OrderId) + u" AND "_s +
+                               modMain::IsOfProdType(table, modMain::GoodProduct)});
+        requireAnswer();
+        for (; made; made.next())
+            lost += made.real("QT");
+    }
+    return lost;
+}
+
+// The order began, or ended, with that period: it does so now.
+bool moveStart(const Scst &period, const sche &order, const QString &start, QString &error) {
+    if (!Scst::Update(period.Id, ChangeRecord::update(u"Scst"_s).set(u"Created"_s, start), &error))
+        return false;
+    const auto follow = [&](const QString &column) {
+        return sche::UpdateFields(order.Id, ChangeRecord::update(u"Sche"_s).set(column, start), &error);
     };
+    if (period.Status == Scst::Working && (order.Started.isEmpty() || order.Started == period.Created))
+        return follow(u"Started"_s);
+    return period.Status < Scst::Paused || order.Ended != period.Created || follow(u"Ended"_s);
 }
 
 } // namespace
@@ -74,7 +116,12 @@ void frmViewSchedule::openPeriods() {
         return;
     const ui::WaitCursor wait(this);
     enlarge(false); // the entries are needed
-    ShownPeriods shown{.order = m_orders.order(row),
+    sche order;
+    if (!order.GetRecordById(m_orders.order(row).Id)) {
+        VarnekLan::ShowMessage(modScheOperations::KeyOfChange());
+        return;
+    }
+    ShownPeriods shown{.order = order,
                        .periods = {},
                        .others = {},
                        .status = cmbStatus->listIndex(),
@@ -104,7 +151,6 @@ void frmViewSchedule::openPeriods() {
     txtTimeFrom->setMaxLength(8);
     txtDateFrom->setText({});
     txtTimeFrom->setText({});
-    txtFilter->setText(m_periods->order.OrderId);
     LoadPeriodsGrid();
     showControls();
 }
@@ -134,6 +180,7 @@ void frmViewSchedule::closePeriods() {
 // --- The list
 
 void frmViewSchedule::LoadPeriodsGrid(const QString &selected) {
+    txtFilter->setText(m_periods->order.OrderId);
     const QString columns = u"1AL,0AL,0AL,10AL,0NR,5AL,8NR,8NR,8NR,10AL,10AL,10AL,10AL,2AL,0AL,0AL"_s;
     const QStringList rows =
         Scst::LoadById(m_periods->order.Id, m_periods->order.Id_Prod, &m_periods->periods);
@@ -187,35 +234,45 @@ void frmViewSchedule::periodClicked() {
                      row < m_periods->periods.size() ? m_periods->periods[row].Created : GetNowStamp());
 }
 
-// Other terminals start and stop the order while somebody looks at its periods.
-bool frmViewSchedule::arePeriodsAsShown() const {
+// Other terminals start and stop the order while somebody looks at its periods, and planners change it.
+bool frmViewSchedule::arePeriodsAsShown(const sche &order) const {
+    const auto essenceOf = [](const sche &one) {
+        return std::tie(one.OrderId, one.Id_Prod, one.Started, one.Ended);
+    };
+    if (essenceOf(order) != essenceOf(m_periods->order))
+        return false;
     const QList<Scst> &shown = m_periods->periods;
     const QList<Scst> now =
         record::load<Scst>({.table = u"Scst"_s, .where = u"Id2="_s + sqlText(m_periods->order.Id)});
     requireAnswer();
-    return std::equal(
-        shown.begin(), shown.end(), now.begin(), now.end(), [](const Scst &one, const Scst &other) {
-            const auto essence = [](const Scst &period) {
-                return std::tie(period.Id, period.Created, period.Status, period.Id_Mach, period.IFlag);
-            };
-            return essence(one) == essence(other);
-        });
+    return std::equal(shown.begin(), shown.end(), now.begin(), now.end(),
+                      [](const Scst &one, const Scst &other) {
+                          const auto essence = [](const Scst &period) {
+                              return std::tie(period.Id, period.Created, period.Status, period.Id_Mach);
+                          };
+                          return essence(one) == essence(other);
+                      });
 }
 
 bool frmViewSchedule::refusesOldPeriods() {
-    if (arePeriodsAsShown())
+    sche order;
+    if (order.GetRecordById(m_periods->order.Id) && arePeriodsAsShown(order))
         return false;
-    VarnekLan::ShowMessage(u"UpdateTableRequired"_s);
-    m_periods->order.GetRecordById(m_periods->order.Id);
+    VarnekLan::ShowMessage(modScheOperations::KeyOfChange());
     m_periods->haveChanged = true;
-    LoadPeriodsGrid();
+    readPeriods();
     return true;
+}
+
+void frmViewSchedule::readPeriods(const QString &selected) {
+    m_periods->order.GetRecordById(m_periods->order.Id);
+    LoadPeriodsGrid(selected);
 }
 
 // For what follows in the transaction: the order can't change any more.
 bool frmViewSchedule::holdPeriods(QString &error) const {
     sche order;
-    const bool isHeld = order.LockRecordById(m_periods->order.Id) && arePeriodsAsShown();
+    const bool isHeld = order.LockRecordById(m_periods->order.Id) && arePeriodsAsShown(order);
     if (!isHeld)
         error = VarnekLan::GetMessageText(modScheOperations::KeyOfChange());
     return isHeld;
@@ -224,8 +281,7 @@ bool frmViewSchedule::holdPeriods(QString &error) const {
 // The central station counts the order's periods anew, and the ERP system gets the new times.
 void frmViewSchedule::tellOrderChanged() {
     m_periods->haveChanged = true;
-    sche &order = m_periods->order;
-    order.GetRecordById(order.Id);
+    const sche &order = m_periods->order;
     order.AskToCount();
     erpLedger::tellStatus(order.Id, order.Status, true);
 }
@@ -252,8 +308,6 @@ bool frmViewSchedule::InsertPeriod() {
         VarnekLan::ShowMessage(u"OrderPeriodStatus_02"_s);
         return false;
     }
-    if (status == Scst::Working && hadOtherOrder(after.Id_Mach, start, after.Id2, tellOverlap(start)))
-        return false;
     Scst period{.Id2 = after.Id2,
                 .Id_Mach = after.Id_Mach,
                 .Status = quint8(status),
@@ -261,12 +315,26 @@ bool frmViewSchedule::InsertPeriod() {
                 .Created = start,
                 .DueDate = before.DueDate};
     QString error;
-    if (!runInTransaction([&] { return holdPeriods(error) && period.Insert(&error); }, &error)) {
+    std::optional<orderOfPieces::Work> other;
+    const auto steps = [&] {
+        Tstu::HoldTimeLine(after.Id_Mach); // no other order starts there meanwhile
+        if (!holdPeriods(error))
+            return false;
+        if (status == Scst::Working)
+            other = orderOfPieces::startedApart(periods, after.Id_Mach, start, after.Created);
+        return !other && period.Insert(&error);
+    };
+    if (!runInTransaction(steps, &error)) {
+        if (other) {
+            tellOverlap(*other, start);
+            return false;
+        }
         VarnekLan::ShowMessage(u"79"_s, error);
+        readPeriods();
         return false;
     }
+    readPeriods();
     tellOrderChanged();
-    LoadPeriodsGrid();
     return true;
 }
 
@@ -278,9 +346,9 @@ bool frmViewSchedule::MovePeriodStart() {
     const QString start = WindowStartStamp();
     if (period.Created != start && !(mayStartAt(selected, start) && writeStart(selected, start)))
         return false;
-    recalculateAround(selected, start);
+    readPeriods(period.Id);
+    recalculateAround(selected);
     tellOrderChanged();
-    LoadPeriodsGrid(period.Id);
     return true;
 }
 
@@ -295,68 +363,56 @@ bool frmViewSchedule::mayStartAt(int selected, const QString &start) const {
         VarnekLan::ShowMessage(u"OrderPeriodOverlap_02"_s);
         return false;
     }
-    bool hadThisOne = false;
-    if (hadOtherOrder(period.Id_Mach, start, period.Id2, tellOverlap(start), &hadThisOne))
+    const Scst *then = start > period.Created ? &period : selected > 0 ? &periods[selected - 1] : nullptr;
+    if (then && then->Status == Scst::Working &&
+        VarnekLan::ShowMessage(u"OrderPeriodOverlap_03"_s) != VarnekLan::Yes)
         return false;
-    return !hadThisOne || VarnekLan::ShowMessage(u"OrderPeriodOverlap_03"_s) == VarnekLan::Yes;
+    const sche &order = m_periods->order;
+    const double lost = lostBefore(periods, selected, start, order);
+    return lost == 0 || VarnekLan::ShowMessage(u"OrderBeginsLater"_s, order.OrderId,
+                                               quantityText(order.Id_Prod, lost)) == VarnekLan::Yes;
 }
 
-// The order's own start and end follow its first working and its last period.
 bool frmViewSchedule::writeStart(int selected, const QString &start) {
-    const QList<Scst> &periods = m_periods->periods;
+    const QList<Scst> periods = m_periods->periods;
     const Scst &period = periods[selected];
-    const bool isFirstWork = period.Status == Scst::Working &&
-                             std::all_of(periods.begin(), periods.begin() + selected,
-                                         [](const Scst &before) { return before.Status == Scst::Scheduled; });
-    const bool isEnd = selected + 1 == periods.size() && period.Status >= Scst::Paused;
-    QString failed, error;
-    const auto step = [&](bool isDone, const QString &what) {
-        if (!isDone)
-            failed = what;
-        return isDone;
+    QString error;
+    std::optional<orderOfPieces::Work> other;
+    const auto steps = [&] {
+        Tstu::HoldTimeLine(period.Id_Mach); // no other order starts there meanwhile
+        if (!holdPeriods(error))
+            return false;
+        other = otherInGain(periods, selected, start);
+        return !other && moveStart(period, m_periods->order, start, error);
     };
-    const bool isWritten = runInTransaction(
-        [&] {
-            const auto writeToOrder = [&](const QString &column) {
-                return step(sche::UpdateFields(period.Id2, ChangeRecord::update(u"Sche"_s).set(column, start),
-                                               &error),
-                            u"Schedule"_s);
-            };
-            return step(holdPeriods(error), u"Schedule Status"_s) &&
-                   step(Scst::Update(period.Id, ChangeRecord::update(u"Scst"_s).set(u"Created"_s, start),
-                                     &error),
-                        u"Schedule Status"_s) &&
-                   (!isFirstWork || writeToOrder(u"Started"_s)) && (!isEnd || writeToOrder(u"Ended"_s));
-        },
-        &error);
-    if (!isWritten) {
-        tellNotUpdated(failed.isEmpty() ? u"Schedule Status"_s : failed, error);
-        LoadPeriodsGrid(period.Id);
-    } else if (isFirstWork) {
-        m_periods->order.Started = start;
+    if (runInTransaction(steps, &error))
+        return true;
+    if (other) {
+        tellOverlap(*other, std::min(start, period.Created));
+        return false;
     }
-    return isWritten;
+    tellNotUpdated(u"Schedule Status"_s, error);
+    readPeriods(period.Id);
+    return false;
 }
 
-// What was made on both sides of the new start belongs to the order as far as it worked.
-void frmViewSchedule::recalculateAround(int selected, const QString &start) {
+// What was made on both sides of the start belongs to the order as far as it worked.
+void frmViewSchedule::recalculateAround(int selected) {
     const QList<Scst> &periods = m_periods->periods;
     const sche &order = m_periods->order;
     if (VarnekLan::ShowMessage(u"scst_integrity_02"_s, order.OrderId) != VarnekLan::Yes)
         return;
     const ui::WaitCursor wait(this);
-    const auto book = [&](const Scst &period, const QString &from, const QString &to) {
-        if (period.Status != Scst::Working)
-            return;
+    for (int i = std::max(0, selected - 1); i <= selected; ++i) {
+        if (periods[i].Status != Scst::Working)
+            continue;
         QString error;
-        const OrderPeriod booked{period.Id_Mach, from, to, order.OrderId, order.Id_Prod};
-        if (!runInTransaction([&] { return bookToOrder(booked, error); }, &error))
+        const OrderPeriod booked{periods[i].Id_Mach, periods[i].Created,
+                                 i + 1 < periods.size() ? periods[i + 1].Created : GetNowStamp(),
+                                 order.OrderId, order.Id_Prod};
+        if (!runInTransaction([&] { return holdPeriods(error) && bookToOrder(booked, error); }, &error))
             tellNotUpdated(u"Results"_s, error);
-    };
-    if (selected > 0)
-        book(periods[selected - 1], periods[selected - 1].Created, start);
-    book(periods[selected], start,
-         selected + 1 < periods.size() ? periods[selected + 1].Created : GetNowStamp());
+    }
 }
 
 // --- Repair of what the central station has found
@@ -365,16 +421,6 @@ namespace {
 
 // Bits of IFlag.
 enum Fault { ProducedBefore = 0, StartedElsewhen = 1, ForeignProduction = 2, NotReassigned = 3 };
-
-bool moveStart(const Scst &period, const sche &order, QString &error) {
-    const QString &start = period.IDateTime;
-    if (!Scst::Update(period.Id, ChangeRecord::update(u"Scst"_s).set(u"Created"_s, start), &error))
-        return false;
-    if (!order.Started.isEmpty() && start >= order.Started)
-        return true;
-    return Scst::AdvanceStarting(period.Id, order.Id, start, order.Started, error) &&
-           sche::UpdateFields(order.Id, ChangeRecord::update(u"Sche"_s).set(u"Started"_s, start), &error);
-}
 
 bool isYes(const QString &key, const QString &first, const QString &second = {}) {
     return VarnekLan::ShowMessage(key, first, second) == VarnekLan::Yes;
@@ -394,11 +440,14 @@ void frmViewSchedule::repairPeriod(const Scst &period, const QString &end) {
     const QString when = modMain::DateWithMidnight(period.IDateTime);
     bool booksBefore = has(ProducedBefore) && isYes(u"scst_integrity_00"_s, when, order.OrderId);
     bool movesStart = has(StartedElsewhen) && isYes(u"scst_integrity_01"_s, order.OrderId, when);
-    const auto tellOther = [](const QString &orderId) {
-        VarnekLan::ShowMessage(u"StartTimeHadOtherOrder"_s, orderId);
-    };
-    if ((booksBefore || movesStart) && hadOtherOrder(period.Id_Mach, period.IDateTime, order.Id, tellOther))
-        booksBefore = movesStart = false;
+    if (booksBefore || movesStart) {
+        const QList<Scst> &periods = m_periods->periods;
+        const auto moved = std::ranges::find(periods, period.Id, &Scst::Id) - periods.begin();
+        if (const auto other = otherInGain(periods, moved, period.IDateTime)) {
+            VarnekLan::ShowMessage(u"StartTimeHadOtherOrder"_s, numberOf(other->Id2));
+            booksBefore = movesStart = false;
+        }
+    }
     const bool cancels = has(ForeignProduction) && isYes(u"scst_integrity_02"_s, order.OrderId);
     const bool books = (has(NotReassigned) && isYes(u"scst_integrity_03"_s, order.OrderId)) || cancels;
     if (!booksBefore && !movesStart && !books)
@@ -424,7 +473,9 @@ void frmViewSchedule::repairPeriod(const Scst &period, const QString &end) {
             return step(holdPeriods(error), u"Schedule Status"_s) &&
                    (!booksBefore || step(bookToOrder(before, error), u"Results"_s)) &&
                    (!(booksBefore || movesStart) ||
-                    step(moveStart(period, order, error), u"Started date"_s)) &&
+                    step(Scst::AdvanceStarting(period.Id, order.Id, period.IDateTime, order.Started, error) &&
+                             moveStart(period, order, period.IDateTime, error),
+                         u"Started date"_s)) &&
                    (!books || step(bookToOrder(whole, error), u"Results"_s)) &&
                    VarnekCom::SendToCentral(now, message.join(u'|'));
         },

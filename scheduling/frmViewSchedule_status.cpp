@@ -47,6 +47,7 @@ private:
         QString machine;
         bool isOwn = true; // of the person's machine
         std::optional<modMain::PersonsInOut> checkIn;
+        QStringList stopping;    // orders that stop for it, as the person was asked
         QString dueDate;         // stamp
         bool beginsAnew = false; // a recurring order that is complete
         Mach settings;
@@ -64,6 +65,12 @@ private:
 
     void change(Changing &one);
     bool isConfirmed(Changing &one) const;
+    struct StartNames {
+        QString starting;
+        QStringList stopping;
+    };
+    static StartNames namesOf(const sche &order, const QList<OtherOrder> &stopping);
+    StatusAnswer ask(const Changing &one) const;
     void cancel(const Changing &one);
     bool prepare(Changing &one);
     void tellRefusal(const Changing &one, const StatusAnswer &answer) const;
@@ -242,6 +249,32 @@ bool frmViewSchedule::StatusChange::isStillSame(const Changing &one) const {
 
 // --- One order after the other
 
+// Does the start stop orders that the person was not asked about?
+static bool stopsOthers(const StatusAnswer &answer, const QStringList &asked) {
+    const auto isNew = [&](const OtherOrder &order) { return !asked.contains(order.id); };
+    return answer.result == StatusCheck::Allowed && answer.action == NextAction::StartAfterStop &&
+           (std::ranges::any_of(answer.working, isNew) || std::ranges::any_of(answer.predecessors, isNew));
+}
+
+// Parts of an order have the same number: what each is to make tells them apart.
+frmViewSchedule::StatusChange::StartNames
+frmViewSchedule::StatusChange::namesOf(const sche &order, const QList<OtherOrder> &stopping) {
+    QStringList numbers{order.OrderId};
+    for (const OtherOrder &other : stopping)
+        numbers << other.orderId;
+    const auto isShared = [&](const QString &number) { return numbers.count(number) > 1; };
+    StartNames names;
+    names.starting = order.OrderId + u" ("_s + order.Id_Prod;
+    if (isShared(order.OrderId))
+        names.starting += u": "_s + quantityText(order.Id_Prod, order.Target);
+    names.starting += u')';
+    for (const OtherOrder &other : stopping)
+        names.stopping << (isShared(other.orderId)
+                               ? u"%1 (%2)"_s.arg(other.orderId, quantityText(other.product, other.target))
+                               : other.orderId);
+    return names;
+}
+
 void frmViewSchedule::StatusChange::change(Changing &one) {
     m_hasLaunched = m_ordersLaunched = false;
     if (!isConfirmed(one) || !isStillSame(one))
@@ -252,19 +285,13 @@ void frmViewSchedule::StatusChange::change(Changing &one) {
     if (!prepare(one))
         return;
     trace(one, 40);
-    const StatusAnswer answer = CheckStatusChange({.status = m_status,
-                                                   .machine = one.machine,
-                                                   .order = one.order.Id,
-                                                   .orderId = one.order.OrderId,
-                                                   .currentStatus = one.order.Status,
-                                                   .start = one.order.Started,
-                                                   .stamp = one.stamp,
-                                                   .skipStateCheck = program().options.AllowOnWithFAIs,
-                                                   .requestDump = m_orders.size() == 1,
-                                                   .person = program().person.Id,
-                                                   .dueDate = one.dueDate,
-                                                   .startKind = CurrentPerson().ScheduleAtStart,
-                                                   .showProgress = true});
+    StatusAnswer answer = ask(one);
+    while (stopsOthers(answer, one.stopping)) { // they have started since the question
+        if (!isConfirmed(one) || !isStillSame(one))
+            return;
+        one.stamp = GetNowStamp();
+        answer = ask(one);
+    }
     if (answer.result != StatusCheck::Allowed)
         return tellRefusal(one, answer);
     trace(one, 45);
@@ -286,6 +313,22 @@ void frmViewSchedule::StatusChange::change(Changing &one) {
     showInspections(one);
 }
 
+StatusAnswer frmViewSchedule::StatusChange::ask(const Changing &one) const {
+    return CheckStatusChange({.status = m_status,
+                              .machine = one.machine,
+                              .order = one.order.Id,
+                              .orderId = one.order.OrderId,
+                              .currentStatus = one.order.Status,
+                              .start = one.order.Started,
+                              .stamp = one.stamp,
+                              .skipStateCheck = program().options.AllowOnWithFAIs,
+                              .requestDump = m_orders.size() == 1,
+                              .person = program().person.Id,
+                              .dueDate = one.dueDate,
+                              .startKind = CurrentPerson().ScheduleAtStart,
+                              .showProgress = true});
+}
+
 bool frmViewSchedule::StatusChange::isConfirmed(Changing &one) const {
     if (m_status == Scst::Paused)
         return true;
@@ -293,12 +336,16 @@ bool frmViewSchedule::StatusChange::isConfirmed(Changing &one) const {
         return VarnekLan::ShowMessage(u"ActionOrderConfirm"_s, m_caption, one.order.OrderId) != VarnekLan::No;
     // The orders that have just started with it have no results yet, and need none.
     const bool startsWithOthers = m_started.value(one.machine) > 0;
-    const QStringList stopping =
-        m_orders.size() > 1 ? QStringList() : StoppedByStart(one.machine, one.order.Id, one.order.OrderId);
-    const bool confirmed =
-        startsWithOthers ||
-        modGUI_Uti::ConfirmOrderStart(&m_window, one.machine, Mach::IsLinkedWithErp(one.machine), one.isOwn,
-                                      one.order.OrderId + u" ("_s + one.order.Id_Prod + u')', stopping);
+    const sche &order = one.order;
+    const QList<OtherOrder> stopping =
+        m_orders.size() > 1 ? QList<OtherOrder>() : StoppedByStart(one.machine, order.Id, order.OrderId);
+    one.stopping.clear();
+    for (const OtherOrder &other : stopping)
+        one.stopping << other.id;
+    const StartNames names = namesOf(order, stopping);
+    const bool confirmed = startsWithOthers || modGUI_Uti::ConfirmOrderStart(
+                                                   &m_window, one.machine, Mach::IsLinkedWithErp(one.machine),
+                                                   one.isOwn, names.starting, names.stopping);
     trace(one, 20, word(confirmed));
     return confirmed;
 }
@@ -410,7 +457,7 @@ bool frmViewSchedule::StatusChange::applyToOthers(Changing &one, const modGUI_Ut
         const ApplyResult result = ApplyStatusChanges(changes, m_ordersLaunched, error);
         const bool isWritten = result == ApplyResult::Done || result >= ApplyResult::ErpRefused;
         if (isWritten) {
-            for (const NewStatus &other : answers.orders)
+            for (const NewStatus &other : answers.orders + answers.others)
                 m_changed << other.order;
         }
         if (result == ApplyResult::Done) {

@@ -6,7 +6,7 @@
 #include "core/system/ProgramState.h"
 #include "data/fields/FieldSet.h"
 #include "data/machine/Mach.h"
-#include "data/order/Scst.h"
+#include "data/order/orderOfPieces.h"
 #include "data/record/activeProduction.h"
 
 #include <cmath>
@@ -40,12 +40,8 @@ bool owesResults(const QString &id) {
     const modMain::ActiveProduction active = modMain::GetMachineActiveProduction(id, now);
     if (active.Id.isEmpty() || float(secondsSince(active.start)) < machine.MaxCycleT)
         return false;
-    QString working;
-    if (!Scst::ProcessHadOrderInStatus(id, now, Scst::Working, working))
-        return true;
-    sche order;
-    return order.GetRecordById(working) && !order.Started.isEmpty() &&
-           float(secondsSince(order.Started)) >= machine.MaxCycleT;
+    const auto order = orderOfPieces::atWork(id, now);
+    return !order || (!order->Started.isEmpty() && float(secondsSince(order->Started)) >= machine.MaxCycleT);
 }
 
 } // namespace

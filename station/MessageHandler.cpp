@@ -263,16 +263,19 @@ void MessageHandler::copyDashboards(const Call &call) {
 // the product first: the order knows its machine. The terminal writes the status itself.
 void MessageHandler::updateOrder(const Call &call) {
     const QString &order = call[1];
-    const auto found = database::query(u"SELECT MachDate,OrderId FROM z9sche WHERE Id=?"_s, {order});
+    const auto found = database::query(u"SELECT MachDate,OrderId,IFlag FROM z9sche WHERE Id=?"_s, {order});
     if (found->rowCount() == 0)
         return;
     const QString planned = found->text(0, 0); // machine, perhaps none, and stamp
     const QString machine = VarnekUtiCommon::WithoutStamp(planned);
     const workOrders::Quantities sum = workOrders::recompute(order);
-    database::write(ChangeRecord::update(u"Scst"_s)
-                        .set(u"IFlag"_s, 0)
-                        .set(u"IDateTime"_s, QString())
-                        .where(u"Id2"_s, order));
+    const auto clearFault = [&](const QString &table, const QString &key) {
+        database::write(
+            ChangeRecord::update(table).set(u"IFlag"_s, 0).set(u"IDateTime"_s, QString()).where(key, order));
+    };
+    clearFault(u"Scst"_s, u"Id2"_s);
+    if (found->text(0, 2).toInt() != 0)
+        clearFault(u"Sche"_s, u"Id"_s);
     const int status = call[2].toInt();
     if (status > Scst::Working && settings().isOn(u"RequireGoodFromOrder"_s))
         workOrders::askForGoodQuantity(order, status, call[5]);

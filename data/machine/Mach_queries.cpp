@@ -5,7 +5,7 @@
 #include "data/machine/Mach.h"
 #include "data/machine/Mtp1.h"
 #include "data/machine/Tius.h"
-#include "data/order/Scst.h"
+#include "data/order/orderOfPieces.h"
 #include "data/order/sche.h"
 #include "data/people/Tspe.h"
 
@@ -105,9 +105,8 @@ std::optional<int> Mach::GetNotify(const QString &id) {
 }
 
 bool Mach::GetActiveOrder(const QString &dateTime, QString &order, QString &product) const {
-    QString record;
-    sche active;
-    if (!Scst::ProcessHadOrderInStatus(Id, dateTime, Scst::Working, record) || !active.GetRecordById(record))
+    const orderOfPieces::Found active = orderOfPieces::ofMachine(Id, dateTime);
+    if (active.OrderId.isEmpty())
         return false;
     order = active.OrderId;
     product = active.Id_Prod;

@@ -73,22 +73,6 @@ bool Scst::OrderWasWorkingAt(const QString &order, const QString &machine, const
            Id_Mach.compare(machine, Qt::CaseInsensitive) == 0 && Status == Working;
 }
 
-// Several orders may work at once, and the one that began last may have left already.
-bool Scst::ProcessHadOrderInStatus(const QString &machine, const QString &dateTime, int status,
-                                   QString &order) {
-    order.clear();
-    const auto entered = edb().query(
-        u"SELECT a.Id2 FROM z9scst a WHERE a.Id_Mach=? AND a.Status=? AND a.Created<=? AND NOT EXISTS "
-        "(SELECT 1 FROM z9scst b WHERE b.Id2=a.Id2 AND b.Created>=a.Created AND b.Created<=? AND "
-        "b.Status<>a.Status AND (b.Created>a.Created OR b.Id>a.Id)) "
-        "ORDER BY a.Created DESC,a.Id DESC LIMIT 1"_s,
-        {machine, status, dateTime, dateTime});
-    if (!entered || entered->rowCount() == 0)
-        return false;
-    order = entered->text(0, 0);
-    return true;
-}
-
 bool Scst::OrderWasStoppedAfter(const QString &order, const QString &dateTime) {
     const EdbRows next({.table = u"Scst"_s,
                         .fields = u"Status"_s,

@@ -47,9 +47,6 @@ struct Scst {
     bool getLastByMachineAndStatus(const QString &order, const QString &machine, int status);
     // Loads the order's period of that moment, whatever it was.
     bool OrderWasWorkingAt(const QString &order, const QString &machine, const QString &dateTime);
-    // The order that the machine had in a status at a moment: the last one that had entered it and not left.
-    static bool ProcessHadOrderInStatus(const QString &machine, const QString &dateTime, int status,
-                                        QString &order);
     static bool OrderWasStoppedAfter(const QString &order, const QString &dateTime);
     // Where the order has worked, the machine that it has now first: it may have been moved.
     static QStringList MachinesOf(const QString &order, const QString &present);

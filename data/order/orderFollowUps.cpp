@@ -94,6 +94,12 @@ bool AskFieldsOnFinish(const QString &machine, const QString &dateTime,
     return allStored;
 }
 
+// It tells the other terminals.
+static void tellStation(const QString &machine, const QString &stamp) {
+    VarnekCom::SendMessage(stamp, u"CENTRAL"_s, QStringList{u"[SR]"_s, u"2"_s, machine, stamp}.join(u'|'),
+                           {});
+}
+
 NotifyResult NotifyStatusChange(const StatusNotice &notice, bool &hasLaunched) {
     // The order has its status: the others hear of it in any case.
     const bool hasFields = AskFieldsOnFinish(notice.machine, VarnekUtiCommon::GetNowStamp(), notice.answers);
@@ -105,8 +111,7 @@ NotifyResult NotifyStatusChange(const StatusNotice &notice, bool &hasLaunched) {
         erpLedger::tellStatus(notice.order, notice.status, othersGoOn);
     }
     hasLaunched |= LaunchTasks(notice.tasks, notice.stamp, notice.machine);
-    VarnekCom::SendMessage(notice.stamp, u"CENTRAL"_s,
-                           QStringList{u"[SR]"_s, u"2"_s, notice.machine, notice.stamp}.join(u'|'), {});
+    tellStation(notice.machine, notice.stamp);
     return hasFields ? NotifyResult::Done : NotifyResult::FieldsNotStored;
 }
 
@@ -190,11 +195,13 @@ ApplyResult ApplyStatusToOrder(const QString &id, int status, const StatusOption
             return ApplyResult::NothingReported;
         }
     }
-    if (options.onlyStatus)
-        return SetScheduleStatus(id, status, order.Id_Mach(), options.stamp, order.DueDate, &error,
-                                 order.Status)
-                   ? ApplyResult::Done
-                   : ApplyResult::StatusNotWritten;
+    if (options.onlyStatus) {
+        if (!SetScheduleStatus(id, status, order.Id_Mach(), options.stamp, order.DueDate, &error,
+                               order.Status))
+            return ApplyResult::StatusNotWritten;
+        tellStation(order.Id_Mach(), options.stamp);
+        return ApplyResult::Done;
+    }
     return ScheUpdateQuantityAndStatus(order.Id_Mach(), id, status, options.stamp, options.person,
                                        order.DueDate, &error, order.Status)
                ? ApplyResult::Done

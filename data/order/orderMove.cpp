@@ -101,7 +101,7 @@ bool writeMove(const OrderMove &move, const modMain::StandardResult &standards, 
         [&] {
             sche order;
             // Somebody else may have moved a part of it meanwhile, or all.
-            if (!order.LockRecordById(move.order) || order.Status == Scst::Working ||
+            if (!order.LockRecordById(move.order) || order.Status != move.status ||
                 !quantities::isSame(order.Target, move.orderQuantity) ||
                 order.Id_Mach().compare(move.currentMachine, Qt::CaseInsensitive) != 0) {
                 error = VarnekLan::GetMessageText(KeyOfChange());

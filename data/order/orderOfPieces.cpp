@@ -1,6 +1,7 @@
 #include "data/order/orderOfPieces.h"
 
 #include "core/db/requireAnswer.h"
+#include "data/machine/Mach.h"
 #include "data/order/Prpr.h"
 #include "data/order/Scst.h"
 #include "data/order/productTypes.h"
@@ -54,18 +55,20 @@ Pieces withGoodProduct(Pieces pieces) {
 // What a person has entered last for the product since then, and nobody has corrected.
 Tspr lastEntered(const Pieces &pieces, const QString &since) {
     return lastRecord(machineUntil(pieces.machine, pieces.stamp) +
-                      u" AND MachDate>=%1 AND Modified='' AND Id_Author<>%2 AND Id_Prod=%3"_s.arg(
+                      u" AND MachDate>%1 AND Modified='' AND Id_Author<>%2 AND Id_Prod=%3"_s.arg(
                           sqlText(pieces.machine + since), sqlText(central), sqlText(pieces.product)));
 }
 
-bool hadEnded(const sche &order, const QString &stamp) {
+// Had it not ended by then, nor gone to another machine?
+bool wasStillThere(const sche &order, const Pieces &pieces) {
     const EdbRows period({.table = u"Scst"_s,
-                          .fields = u"Status"_s,
-                          .where = u"Id2=%1 AND Created<=%2"_s.arg(sqlText(order.Id), sqlText(stamp)),
+                          .fields = u"Status,Id_Mach"_s,
+                          .where = u"Id2=%1 AND Created<=%2"_s.arg(sqlText(order.Id), sqlText(pieces.stamp)),
                           .orderBy = u"Created DESC,Id DESC"_s,
                           .limit = 1});
     requireAnswer();
-    return (period ? period.integer("Status") : int(order.Status)) >= Scst::Ended;
+    return period ? period.integer("Status") < Scst::Ended && isSame(period.text("Id_Mach"), pieces.machine)
+                  : order.Status < Scst::Ended;
 }
 
 // An order of that number that the pieces can belong to, or the number alone when no order has it. Nothing:
@@ -74,7 +77,7 @@ std::optional<Found> named(const Pieces &pieces, const QString &orderId) {
     if (orderId.isEmpty())
         return Found();
     if (const auto worked = ofNumber(pieces.machine, orderId, pieces.stamp))
-        return isMadeFor(worked->Id_Prod, pieces.product) && !hadEnded(*worked, pieces.stamp)
+        return isMadeFor(worked->Id_Prod, pieces.product) && wasStillThere(*worked, pieces)
                    ? std::optional(Found{*worked, {}})
                    : std::nullopt;
     const QList<sche> planned =
@@ -129,11 +132,18 @@ QList<Found> workingAt(const QString &machine, const QString &stamp) {
     return workingAt(QStringList{machine}, stamp).value(machine.toUpper());
 }
 
-QList<Work> workOn(const QString &orderId) {
+std::optional<Found> atWork(const QString &machine, const QString &stamp) {
+    const QList<Found> working = workingAt(machine, stamp);
+    if (working.size() < 2)
+        return working.isEmpty() ? std::nullopt : std::optional(working.first());
+    constexpr bool onlyWorking = true;
+    return find({machine, onlyWorking, {}, stamp}, working, lastRecord(realTime::until(machine, stamp)));
+}
+
+// Of periods in the order of their starts.
+static QList<Work> workIn(const QList<Scst> &periods) {
     QList<Work> all;
-    for (const Scst &period :
-         record::loadFrom<Scst>(u"SELECT s.* FROM z9scst s JOIN z9sche o ON o.Id=s.Id2 WHERE o.OrderId=%1 "
-                                "ORDER BY s.Created,s.Id"_s.arg(sqlText(orderId)))) {
+    for (const Scst &period : periods) {
         for (Work &before : all) {
             if (before.stopped.isEmpty() && before.Id2 == period.Id2)
                 before.stopped = period.Created;
@@ -144,8 +154,47 @@ QList<Work> workOn(const QString &orderId) {
         if (period.Status == Scst::Working)
             all << Work{period, {}, {}};
     }
-    requireAnswer(); // no work would mean no quantity
     return all;
+}
+
+QList<Work> workOn(const QString &orderId) {
+    const QList<Scst> periods =
+        record::loadFrom<Scst>(u"SELECT s.* FROM z9scst s JOIN z9sche o ON o.Id=s.Id2 WHERE o.OrderId=%1 "
+                               "ORDER BY s.Created,s.Id"_s.arg(sqlText(orderId)));
+    requireAnswer(); // no work would mean no quantity
+    return workIn(periods);
+}
+
+std::optional<Work> startedApart(const QList<Scst> &own, const QString &machine, const QString &from,
+                                 const QString &to) {
+    QStringList others;
+    for (const Found &order : workingAt(machine, from))
+        others << order.Id;
+    others << columnTexts({.table = u"Scst"_s,
+                           .fields = u"Id2"_s,
+                           .where = u"Id_Mach=%1 AND Status=%2 AND Created>%3 AND Created<%4"_s.arg(
+                               sqlText(machine), working, sqlText(from), sqlText(to))},
+                          "Id2");
+    requireAnswer();
+    others.removeAll(own.first().Id2);
+    if (others.isEmpty())
+        return {};
+    const QList<Scst> periods = record::load<Scst>(
+        {.table = u"Scst"_s, .where = u"Id2 IN (%1)"_s.arg(sqlTextList(others)), .orderBy = u"Created,Id"_s});
+    requireAnswer();
+    const auto isDuring = [&](const Work &work, const QString &start, const QString &end) {
+        return isSame(work.Id_Mach, machine) && (end.isEmpty() || work.Created < end) &&
+               (work.stopped.isEmpty() || work.stopped > start);
+    };
+    const QList<Work> ownWork = workIn(own);
+    for (const Work &other : workIn(periods)) {
+        const bool isTogether = std::any_of(ownWork.begin(), ownWork.end(), [&](const Work &work) {
+            return isSame(work.Id_Mach, machine) && isDuring(other, work.Created, work.stopped);
+        });
+        if (isDuring(other, from, to) && !isTogether)
+            return other;
+    }
+    return {};
 }
 
 Found find(const Pieces &pieces) {
@@ -165,7 +214,7 @@ Found find(const Pieces &pieces, const QList<Found> &working, const Tspr &last) 
         return named(pieces, last.PN).value_or(Found());
     if (const Found *lasts = withNumber(own, last.PN))
         return *lasts;
-    if (!pieces.needsOrder && last.DateTime() >= own.first().since) {
+    if (!pieces.needsOrder && last.DateTime() > own.first().since) {
         const Tspr entered = lastEntered(pieces, own.first().since);
         if (const Found *again = withNumber(own, entered.PN))
             return *again;
@@ -173,6 +222,12 @@ Found find(const Pieces &pieces, const QList<Found> &working, const Tspr &last) 
             return *instead;
     }
     return own.first();
+}
+
+Found ofMachine(const QString &machine, const QString &stamp) {
+    const Tspr good = lastRecord(realTime::until(machine, stamp) + u" AND "_s +
+                                 modMain::IsOfProdType(u"TSPR"_s, modMain::GoodProduct));
+    return find({machine, Mach::GetLimProdToSche(machine), good.Id_Prod, stamp});
 }
 
 bool fits(const Pieces &pieces, const QString &orderId) {

@@ -18,6 +18,9 @@ QHash<QString, QList<Found>> workingAt(const QStringList &machines,
                                        const QString &stamp = {}); // by upper-case id
 QList<Found> workingAt(const QString &machine, const QString &stamp);
 
+// Of several the one that the pieces go to: for the times of the machine and the cycles that it should keep.
+std::optional<Found> atWork(const QString &machine, const QString &stamp);
+
 // Each time that orders of a number worked, by its start. What is reported for the number while they pause,
 // or after their end, was made before: it counts until the next of these times at the same machine.
 struct Work : Scst {
@@ -25,6 +28,11 @@ struct Work : Scst {
     QString countsUntil; // empty: still
 };
 QList<Work> workOn(const QString &orderId);
+
+// What worked at the machine in that time, which an order is about to gain by a correction of its periods.
+// Those that were started together with it don't count: they work at the same time anyway.
+std::optional<Work> startedApart(const QList<Scst> &own, const QString &machine, const QString &from,
+                                 const QString &to);
 
 struct Pieces {
     QString machine;
@@ -34,13 +42,16 @@ struct Pieces {
 };
 // The order that works there then. Machines that need none take it only for its own product, with its scrap
 // and rework. When several work, the last record tells which; when none does, the last record's, unless that
-// has ended. An order that a person has entered instead stays for the next pieces of that product, also when
-// it was left empty; what was corrected later says nothing about the next ones.
+// has ended or gone to another machine. An order that a person has entered instead stays for the next pieces
+// of that product, also when it was left empty; what was corrected later says nothing about the next ones.
 // Without a record of the order only its number is known; an empty number: the pieces belong to none.
 Found find(const Pieces &pieces);
 Found find(const Pieces &pieces, const Tspr &last); // for whoever has read the machine's last record
 // The same with what has been read for many machines: the machine's last record, and what works there.
 Found find(const Pieces &pieces, const QList<Found> &working, const Tspr &last);
+
+// Whose pieces does the machine make then? For what is inspected and measured of them.
+Found ofMachine(const QString &machine, const QString &stamp);
 
 // Can they belong to an order of that number? None can when all of these have ended, or are for other
 // products.

@@ -22,9 +22,11 @@ namespace {
 
 using VarnekUtiCommon::GetNowStamp;
 
-// The other order goes on later, unless it is the same one's earlier operation.
+// The other order goes on later, unless it is the same one's earlier operation. A part of the same operation
+// has its own pieces to make.
 int statusBeside(const QString &orderId, const QString &otherOrderId) {
-    return IsSameOrder(orderId, otherOrderId) ? Scst::Ended : Scst::Paused;
+    const bool isPart = orderId.compare(otherOrderId, Qt::CaseInsensitive) == 0;
+    return IsSameOrder(orderId, otherOrderId) && !isPart ? Scst::Ended : Scst::Paused;
 }
 
 int statusOfWorking(const StatusChange &change, const QString &otherOrderId) {
@@ -42,7 +44,7 @@ QList<OtherOrder> predecessorsOf(const QString &orderId, const QStringList &ids)
         const sche order = found.value(id.toUpper());
         const int status = statusBeside(orderId, order.OrderId);
         if (!order.Id.isEmpty() && order.Status < status)
-            predecessors << OtherOrder{order.Id, order.OrderId, order.Id_Prod, status};
+            predecessors << OtherOrder{order.Id, order.OrderId, order.Id_Prod, status, order.Target};
     }
     return predecessors;
 }
@@ -80,7 +82,7 @@ StatusCheck checkStart(const StatusChange &change, const Mach &machine, StatusAn
     QString workingSince = GetNowStamp();
     for (const sche &order : sche::ProcessHasOrdersInStatus(machine.Id, Scst::Working)) {
         answer.working << OtherOrder{order.Id, order.OrderId, order.Id_Prod,
-                                     statusOfWorking(change, order.OrderId)};
+                                     statusOfWorking(change, order.OrderId), order.Target};
         if (!order.Started.isEmpty())
             workingSince = std::min(workingSince, order.Started);
     }
@@ -132,18 +134,21 @@ bool IsSameOrder(const QString &orderId, const QString &otherOrderId) {
     return modCommon::SplitLastDashPart(orderId).head == modCommon::SplitLastDashPart(otherOrderId).head;
 }
 
-QStringList StoppedByStart(const QString &machine, const QString &order, const QString &orderId) {
-    QStringList numbers, linked;
+QList<OtherOrder> StoppedByStart(const QString &machine, const QString &order, const QString &orderId) {
+    QList<OtherOrder> stopped;
     for (const sche &working : sche::ProcessHasOrdersInStatus(machine, Scst::Working)) {
         if (working.Id != order)
-            numbers << working.OrderId;
+            stopped << OtherOrder{working.Id, working.OrderId, working.Id_Prod,
+                                  statusBeside(orderId, working.OrderId), working.Target};
     }
-    if (Scsc::CanStart(order, linked)) {
-        for (const OtherOrder &predecessor : predecessorsOf(orderId, linked))
-            numbers << predecessor.orderId;
+    QStringList linked;
+    if (!Scsc::CanStart(order, linked))
+        return stopped;
+    for (const OtherOrder &predecessor : predecessorsOf(orderId, linked)) {
+        if (std::ranges::find(stopped, predecessor.id, &OtherOrder::id) == stopped.end())
+            stopped << predecessor;
     }
-    numbers.removeDuplicates();
-    return numbers;
+    return stopped;
 }
 
 StatusAnswer CheckStatusChange(const StatusChange &change) {

@@ -49,6 +49,7 @@ struct OtherOrder {
     QString orderId;
     QString product;
     int status = 0; // that it is to get
+    double target = 0;
 };
 struct StatusAnswer {
     StatusCheck result = StatusCheck::Allowed;
@@ -63,8 +64,8 @@ struct StatusAnswer {
 // May the order get that status? One that doesn't work has it afterwards.
 StatusAnswer CheckStatusChange(const StatusChange &change);
 
-// The numbers of the orders that stop when this one starts alone: those that work there, and linked ones.
-QStringList StoppedByStart(const QString &machine, const QString &order, const QString &orderId);
+// The orders that stop when this one starts alone: those that work there, and linked ones.
+QList<OtherOrder> StoppedByStart(const QString &machine, const QString &order, const QString &orderId);
 
 // The status that the person saw: when somebody has changed it meanwhile, nothing is written, and the error
 // says so.

@@ -90,6 +90,8 @@ bool sche::NewRecord(QString &id, const Part &part, QString *error) {
         MachDate = part.machine + source.PlannedDate();
         Qt = 0;
         Target = part.quantity;
+        iFlag = 0; // its own periods begin now
+        iDateTime.clear();
         if (!part.line.isEmpty())
             Id_Line = part.line;
         const double left = quantities::difference(source.Target, part.quantity);

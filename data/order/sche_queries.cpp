@@ -202,11 +202,7 @@ bool sche::GetCyclesByProcessAndDateAndTime(const QString &machine, const QStrin
 
 bool sche::ActiveGetCycles(const QString &machine, const QString &dateTime, float &cycleTime,
                            float &cycleQuantity) {
-    QString id;
-    std::optional<sche> active;
-    if (Scst::ProcessHadOrderInStatus(machine, dateTime, Scst::Working, id))
-        active = firstOf(byId(id), u"CycleT,CycleQ"_s);
-    return takeCycles(active, cycleTime, cycleQuantity);
+    return takeCycles(orderOfPieces::atWork(machine, dateTime), cycleTime, cycleQuantity);
 }
 
 // --- Lookups

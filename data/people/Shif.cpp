@@ -1,6 +1,7 @@
 #include "data/people/Shif.h"
 
 #include "core/common/Regional.h"
+#include "core/system/RunTimeError.h"
 #include "data/record/modExceptions.h"
 #include "data/record/timeUsageAt.h"
 
@@ -43,7 +44,11 @@ bool shiftApplies(const QString &shift, const QString &machine, const QDateTime 
         return true;
     const QString timeUsage =
         modMain::GetMachineTimeUsageAt(machine, VarnekUtiCommon::DateToStamp(start), modMain::AnyTimeUsage);
-    return modExceptions::AllowMoment(rules, {machine, start, timeUsage});
+    try {
+        return modExceptions::AllowMoment(rules, {machine, start, timeUsage});
+    } catch (const RunTimeError &) { // whether an order works could not be asked
+        return false;
+    }
 }
 
 // Does a date say nothing about this plant's time?

@@ -2,7 +2,8 @@
 
 #include "core/common/VarnekUtiCommon.h"
 #include "core/db/EDB.h"
-#include "data/order/Scst.h"
+#include "core/system/RunTimeError.h"
+#include "data/order/orderOfPieces.h"
 
 using namespace Qt::StringLiterals;
 
@@ -30,10 +31,8 @@ bool fits(const DateRule &rule, const Moment &moment) {
 }
 
 bool hasWorkingOrder(const Moment &moment) {
-    QString order;
     return moment.ordersActive ||
-           Scst::ProcessHadOrderInStatus(moment.machine, VarnekUtiCommon::DateToStamp(moment.date),
-                                         Scst::Working, order);
+           !orderOfPieces::workingAt(moment.machine, VarnekUtiCommon::DateToStamp(moment.date)).isEmpty();
 }
 
 } // namespace
@@ -84,7 +83,12 @@ QStringList modCommon::AllowedByExceptions(const QString &table, const QString &
     const auto rulesOf = LoadRules(table, keyColumn, keys);
     if (!rulesOf)
         return {};
-    keys.removeIf([&](const QString &key) { return !AllowMoment(rulesOf->value(key.toUpper()), moment); });
+    try {
+        keys.removeIf(
+            [&](const QString &key) { return !AllowMoment(rulesOf->value(key.toUpper()), moment); });
+    } catch (const RunTimeError &) { // whether an order works could not be asked
+        return {};
+    }
     return keys;
 }
 

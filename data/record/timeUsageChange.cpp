@@ -9,6 +9,7 @@
 #include "core/localstore/VarnecPDB.h"
 #include "core/system/ProgramState.h"
 #include "data/machine/Macs.h"
+#include "data/order/orderOfPieces.h"
 #include "data/people/Pers.h"
 #include "data/quality/Caut.h"
 #include "data/record/activeProduction.h"
@@ -76,11 +77,12 @@ void tellStation(const TimeUsageChange &change, const QString &start) {
 }
 
 // The central station waits with its own ones in between.
-bool launchInspections(const TimeUsageChange &change, const QString &product, const QString &orderId) {
+bool launchInspections(const TimeUsageChange &change, const QString &product) {
     const QStringList tasks =
         Caut::LaunchWhenStatus_Check({change.start, change.machine, product, change.timeUsage});
     if (tasks.isEmpty())
         return false;
+    const QString orderId = orderOfPieces::ofMachine(change.machine, change.start).OrderId;
     const auto tell = [&](const QString &phase) {
         VarnekCom::SendDirectMessage(
             change.stamp, u"CENTRAL"_s,
@@ -124,6 +126,15 @@ void timeLine::settleWithErp(const QString &id, const QString &orderId) {
          .timeUsageClass = erpClass(period.Id_TU)});
 }
 
+// Once the change is stored, no answer stops what follows.
+static QString orderNumberAt(const QString &machine, const QString &stamp) {
+    try {
+        return timeLine::orderAt(machine, stamp).number;
+    } catch (const RunTimeError &) {
+        return {};
+    }
+}
+
 // --- A new state
 
 ChangedTimeUsage ChangeMachineTimeUsage(const TimeUsageChange &change, bool &hasLaunched) {
@@ -161,11 +172,11 @@ ChangedTimeUsage ChangeMachineTimeUsage(const TimeUsageChange &change, bool &has
         Macs::TimeUsageNextUpdate(change.machine, {}, {});
 
     // What is entered afterwards belongs to what the machine made then.
-    ActiveProduction active{.Id_Prod = state.Id_Prod, .PN = state.PN};
+    QString product = state.Id_Prod;
     QString orderNumber = state.PN;
     if (change.start < std::max(state.PNSince, state.Id_ProdSince)) {
-        active = GetMachineActiveProduction(change.machine, change.start);
-        orderNumber = timeLine::orderAt(change.machine, change.start).number;
+        product = GetMachineActiveProduction(change.machine, change.start).Id_Prod;
+        orderNumber = orderNumberAt(change.machine, change.start);
     }
     timeLine::tellNeighbours(change, neighbours, orderNumber);
     for (const Tstu::Adjustment &neighbour : neighbours.changes)
@@ -176,7 +187,7 @@ ChangedTimeUsage ChangeMachineTimeUsage(const TimeUsageChange &change, bool &has
     timeLine::tellStation(change, change.start);
     period.FillRecord(changed.id, place);
     period.PropagateMTP2AndFields(before, change.limit, nullptr, false);
-    hasLaunched |= timeLine::launchInspections(change, active.Id_Prod, active.PN);
+    hasLaunched |= timeLine::launchInspections(change, product);
     return changed;
 }
 
@@ -197,9 +208,9 @@ void SyncTimeUsagesWithERP(const QString &machine, const QString &orderId,
         Tstu &period = periods[change.id.toUpper()];
         const bool cancels = change.operation == Tstu::Adjustment::Before;
         if (!cancels) {
-            QString &order = orders[change.id] = timeLine::orderAt(machine, change.start).number;
+            QString &order = orders[change.id] = orderNumberAt(machine, change.start);
             if (order.isEmpty()) // it may begin before its order does
-                order = timeLine::orderAt(machine, VarnekUtiCommon::StampAfter(change.end, -1)).number;
+                order = orderNumberAt(machine, VarnekUtiCommon::StampAfter(change.end, -1));
             if (order.isEmpty())
                 order = orderId;
         }

@@ -5,10 +5,10 @@
 #include "core/db/runInTransaction.h"
 #include "core/lang/MessageWindow.h"
 #include "core/lang/VarnekLan.h"
-#include "core/localstore/VarnecPDB.h"
 #include "core/system/PlantChanges.h"
 #include "core/system/ProgramState.h"
 #include "data/order/Scst.h"
+#include "data/order/orderOfPieces.h"
 #include "data/record/activeProduction.h"
 #include "data/record/erpPerformance.h"
 #include "data/record/machineMessages.h"
@@ -23,12 +23,9 @@ using VarnekUtiCommon::SecondsBetween;
 namespace modMain {
 
 timeLine::WorkOrder timeLine::orderAt(const QString &machine, const QString &stamp) {
-    WorkOrder order;
-    if (!Scst::ProcessHadOrderInStatus(machine, stamp, Scst::Working, order.id))
-        return {};
-    order.number = VarnecPDB::LookupFieldValue(u"Sche"_s, u"Id="_s + order.id, u"OrderId"_s);
-    order.isClosed = Scst::OrderWasStoppedAfter(order.id, stamp);
-    return order;
+    const auto order = orderOfPieces::atWork(machine, stamp);
+    return order ? WorkOrder{order->Id, order->OrderId, Scst::OrderWasStoppedAfter(order->Id, stamp)}
+                 : WorkOrder();
 }
 
 namespace {
@@ -113,7 +110,7 @@ public:
             reportExcess(order);
         tellOthers(order);
         const ActiveProduction active = GetMachineActiveProduction(m_change.machine, m_change.start);
-        hasLaunched |= timeLine::launchInspections(m_change, active.Id_Prod, active.PN);
+        hasLaunched |= timeLine::launchInspections(m_change, active.Id_Prod);
         Tstu::adviseOn(m_period.Id, m_change.shownAdvice);
         return true;
     }

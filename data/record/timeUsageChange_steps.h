@@ -33,6 +33,6 @@ void tellRefused(const QString &what, modInterfaceClient::Result result, const Q
 void tellNeighbours(const TimeUsageChange &change, const Tstu::Adjusted &neighbours, const QString &orderId);
 void tellStation(const TimeUsageChange &change, const QString &start);
 // Self-inspections that begin with the state; what the machine makes then is given. True when there are some.
-bool launchInspections(const TimeUsageChange &change, const QString &product, const QString &orderId);
+bool launchInspections(const TimeUsageChange &change, const QString &product);
 
 } // namespace modMain::timeLine

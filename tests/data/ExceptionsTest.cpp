@@ -45,7 +45,8 @@ TEST_F(ExceptionsTest, LimitAShiftToDatesAndTakeOthersOut) {
 
 TEST_F(ExceptionsTest, MayDependOnAWorkingOrder) {
     database().run(
-        u"INSERT INTO z9scst (Id,Id2,Id_Mach,Status,Created) VALUES ('1','O1','M1',2,'20241225080000')"_s);
+        u"INSERT INTO z9sche (Id,MachDate,Status) VALUES ('O1','M120241225080000',2);"
+        "INSERT INTO z9scst (Id,Id2,Id_Mach,Status,Created) VALUES ('1','O1','M1',2,'20241225080000')"_s);
     setRules({u"'00000000',0,'',1"_s});
     EXPECT_FALSE(counts(u"M1"_s));
     EXPECT_TRUE(counts(u"M2"_s));

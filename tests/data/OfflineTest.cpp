@@ -265,8 +265,8 @@ constexpr Question questions[] = {
      [] {
          sche order;
          order.ProcessHasOrderInStatus(machine, Scst::Working);
-         QString before;
-         Scst::ProcessHadOrderInStatus(machine, now(), Scst::Working, before);
+         const auto active = orderOfPieces::atWork(machine, now());
+         const auto inspected = orderOfPieces::ofMachine(machine, now());
          const auto working = orderOfPieces::find({machine, false, order.Id_Prod, now()});
          const auto worked = orderOfPieces::ofNumber(machine, order.OrderId, now(), orderOfPieces::Lock);
          sche present;
@@ -280,8 +280,8 @@ constexpr Question questions[] = {
          QStringList texts;
          for (const sche::Row &row : std::as_const(list.rows))
              texts << row.text(sche::All);
-         return shown(order) + before + working.Id + working.since + shown(*worked) + shown(present) +
-                shown(locked) + shown(pending) + shown(texts) +
+         return shown(order) + shown(*active) + inspected.Id + working.Id + working.since + shown(*worked) +
+                shown(present) + shown(locked) + shown(pending) + shown(texts) +
                 shown(Scst::LoadById(order.Id, order.Id_Prod));
      }},
     {"inspections and failures",

@@ -122,6 +122,20 @@ TEST_F(PendingChangesTest, LeavesWhatOthersHaveChanged) {
     EXPECT_EQ(count(u"z9sche"_s), u"0"_s);
 }
 
+// The machine that had it collects no more pieces for it.
+TEST_F(PendingChangesTest, AnOrderThatHasBegunGoesOnElsewhere) {
+    sche moved = first;
+    moved.MachDate = u"M1020240502080000"_s;
+    pending.changeOrder(first, moved);
+    const sche waiting = add(u"O2"_s, u"M120240503080000"_s, u"B-10"_s, Scst::Scheduled);
+    moved = waiting;
+    moved.MachDate = u"M1020240503080000"_s;
+    pending.changeOrder(waiting, moved);
+    ASSERT_TRUE(pending.apply()) << messages.texts.join(u'|').toStdString();
+    EXPECT_EQ(database().run(u"SELECT Id2,Id_Mach,Status FROM z9scst ORDER BY Created,Id"_s),
+              u"O1\tM1\t3\nO1\tM10\t3\n"_s);
+}
+
 TEST_F(PendingChangesTest, CorrectsTheHistoryOfMovedTimes) {
     const auto statuses = [] {
         return database().run(u"SELECT Status,Created FROM z9scst WHERE Id2='O1' ORDER BY Created,Id"_s);

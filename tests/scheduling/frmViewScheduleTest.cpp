@@ -43,13 +43,14 @@ protected:
     // With its history: one period for each status.
     void addOrder(const QString &id, const QString &machine, QList<int> statuses,
                   const QString &more = u"QT=0"_s) {
-        const bool hasStarted = statuses.contains(Scst::Working);
+        const auto startOf = [](qsizetype period) { return hoursFromNow(-0.9 + 0.2 * double(period)); };
+        const qsizetype work = statuses.indexOf(Scst::Working);
         QString statements =
             u"INSERT INTO z9sche SET Id='%1',OrderId='N%1-10',MachDate='%2%3',Id_Prod='HOUS150',Target=100,"
             "CycleT=44,CycleQ=2,Status=%4,Id_Line='MOULD',Started='%5',Id_Author='MRUIZ',Esti=60,"
             "EstiDateTime='%6',DueDate='%6';"_s.arg(id, machine, hoursFromNow(-1))
                 .arg(statuses.last())
-                .arg(hasStarted ? hoursFromNow(-0.9) : QString(), hoursFromNow(5));
+                .arg(work < 0 ? QString() : startOf(work), hoursFromNow(5));
         statements += u"UPDATE z9sche SET %1 WHERE Id='%2';"_s.arg(more, id);
         for (qsizetype i = 0; i < statuses.size(); ++i)
             statements +=
@@ -57,7 +58,7 @@ protected:
                     .arg(i)
                     .arg(machine)
                     .arg(statuses[i])
-                    .arg(hoursFromNow(-0.9 + 0.2 * double(i)));
+                    .arg(startOf(i));
         database().run(statements);
     }
     void open(const QString &machine = {}) {
@@ -361,6 +362,29 @@ TEST_F(ViewScheduleTest, StopsTheOrderThatWorksBeforeTheNextOneStarts) {
     EXPECT_EQ(timeUsage(), u"SET"_s) << "the machine is set up first";
 }
 
+// Parts of an order have one number, and another terminal starts an order while the question is open.
+TEST_F(ViewScheduleTest, AsksAboutEachOrderThatAStartStops) {
+    addOrder(u"A"_s, u"IM03"_s, {Scst::Working}, u"QT=50,Target=60"_s);
+    addOrder(u"B"_s, u"IM03"_s, {Scst::Scheduled}, u"OrderId='NA-10',Target=40"_s);
+    addOrder(u"C"_s, u"IM03"_s, {Scst::Scheduled}, u"QT=1"_s);
+    open();
+    mark(u"B"_s);
+    QStringList asked;
+    VarnekLan::messageBox = [&](const QString &text, int) {
+        asked << text;
+        if (asked.size() == 1)
+            database().run(
+                u"UPDATE z9sche SET Status=2 WHERE Id='C';UPDATE z9scst SET Status=2 WHERE Id2='C'"_s);
+        return int(asked.size() < 3 ? VarnekLan::Yes : VarnekLan::No);
+    };
+    press(u"cmdStartWO"_s);
+    ASSERT_EQ(asked.size(), 2) << asked.join(u'|').toStdString();
+    EXPECT_EQ(asked[0],
+              u"Starting order NA-10 (HOUS150: 40) stops these: NA-10 (60). Do you want to start it?"_s);
+    EXPECT_TRUE(asked[1].contains(u"NC-10"_s)) << asked[1].toStdString();
+    EXPECT_EQ(field(u"A"_s, u"Status"_s) + field(u"B"_s, u"Status"_s) + field(u"C"_s, u"Status"_s), u"323"_s);
+}
+
 TEST_F(ViewScheduleTest, StartsOrdersTogetherAsTheProductThatGroupsThem) {
     for (const char *id : {"A", "B"})
         addOrder(QString::fromLatin1(id), u"IM04"_s, {Scst::Scheduled});
@@ -520,6 +544,31 @@ TEST_F(ViewScheduleTest, MovesAnOrderToAnotherMachine) {
     }
 }
 
+TEST_F(ViewScheduleTest, MovesOnlyWhatTheListShows) {
+    addOrder(u"A"_s, u"IM03"_s, {Scst::Scheduled, Scst::Working, Scst::Paused}, u"QT=20"_s);
+    open(u"IM03"_s);
+    mark(u"A"_s);
+    database().run(u"UPDATE z9sche SET Status=5 WHERE Id='A'"_s);
+    willAnswer({u"MOULD-Injection moulding"_s, u"IM04-Injection moulder 250 t"_s});
+    press(u"cmdAssign"_s);
+    EXPECT_EQ(messages.texts, QStringList(VarnekLan::GetMessageText(u"UpdateTableRequired"_s)));
+    EXPECT_EQ(database().run(u"SELECT Target FROM z9sche"_s).trimmed(), u"100"_s);
+}
+
+TEST_F(ViewScheduleTest, OpensForAnAreaWithItsOrders) {
+    addOrder(u"A"_s, u"IM03"_s, {Scst::Scheduled});
+    addOrder(u"B"_s, u"IM03"_s, {Scst::Scheduled}, u"Id_Line='PACK'"_s);
+    open();
+    EXPECT_EQ(list().rows(), 2);
+    press(u"cmdClose"_s);
+    window.ShowIt({.from = hoursFromNow(-10),
+                   .to = hoursFromNow(10),
+                   .line = u"MOULD"_s,
+                   .refresh = true,
+                   .returnTo = &caller});
+    EXPECT_EQ(orders(), u"A"_s);
+}
+
 TEST_F(ViewScheduleTest, OpensOnTheOrderOfALink) {
     addOrder(u"A"_s, u"IM03"_s, {Scst::Working, Scst::Ended}, u"DueDate='',MachDate='IM0320260102030405'"_s);
     addOrder(u"B"_s, u"IM03"_s, {Scst::Scheduled});
@@ -670,4 +719,53 @@ TEST_F(ViewScheduleTest, CorrectsThePeriodsOfAnOrder) {
     EXPECT_TRUE(list().visible());
     EXPECT_EQ(control<ui::ComboBox>(u"cmbStatus"_s).listIndex(), 0);
     EXPECT_EQ(orders(), u"A*"_s);
+}
+
+// What follows the start of a period, and what must not happen by it.
+TEST_F(ViewScheduleTest, CorrectsStartsWithTheirOrder) {
+    addOrder(u"A"_s, u"IM03"_s, {Scst::Draft, Scst::Working, Scst::Paused, Scst::Working, Scst::Paused},
+             u"Recurring=1"_s);
+    const QString began = field(u"A"_s, u"Created"_s, u"z9scst"_s).section(u'\n', 3, 3);
+    const QString ended = field(u"A"_s, u"Created"_s, u"z9scst"_s).section(u'\n', 4, 4);
+    // It began anew with its second work. A part was split off since it paused.
+    database().run(u"UPDATE z9sche SET Started='%1',Ended='%2' WHERE Id='A';"
+                   "INSERT INTO z9scst SET Id='A5',Id2='A',Id_Mach='IM03',Status=3,Created='%3';"
+                   "DELETE FROM z9tspr;INSERT INTO z9tspr (Id,MachDate,PN,Id_Prod,QT) VALUES "
+                   "('P','IM03%1','NA-10','HOUS150',5)"_s.arg(began, ended, hoursFromNow(-0.02)));
+    addOrder(u"B"_s, u"IM03"_s, {Scst::Scheduled, Scst::Working, Scst::Ended},
+             u"MachDate='IM0320260102030405'"_s);
+    const QString otherBegan = hoursFromNow(-0.05);
+    database().run(u"UPDATE z9scst SET Created='%1' WHERE Id='B1';UPDATE z9scst SET Created='%2' WHERE "
+                   "Id='B2'"_s.arg(otherBegan, hoursFromNow(-0.01)));
+    open();
+    mark(u"A"_s);
+    press(u"cmdSchePeriods"_s);
+    auto &periods = control<ui::FlexGrid>(u"mshSchePeriods"_s);
+    const auto move = [&](int period, const QString &start, const QList<int> &answers) {
+        hand::click(periods, periods.cellRect(period + 1, 5).center());
+        enterStart(start);
+        messages.texts.clear();
+        messages.answers = answers;
+        press(u"cmdScheUpdQT"_s);
+        return messages.texts.join(u'|');
+    };
+    constexpr int yes = VarnekLan::Yes, no = VarnekLan::No;
+    const QString later = hoursFromNow(-0.25);
+    EXPECT_TRUE(
+        move(3, later, {yes, no}).endsWith(u"would no longer count: 5. Move the start all the same?"_s))
+        << messages.texts.join(u'|').toStdString();
+    EXPECT_EQ(field(u"A"_s, u"Started"_s), began);
+    move(3, later, {yes, yes, no});
+    EXPECT_EQ(field(u"A"_s, u"Started"_s), later) << messages.texts.join(u'|').toStdString();
+    // The pause can't begin so late that another order works meanwhile.
+    EXPECT_TRUE(move(4, hoursFromNow(-0.03), {no}).contains(u"was working on order NB-10"_s))
+        << messages.texts.join(u'|').toStdString();
+    EXPECT_EQ(field(u"A"_s, u"Ended"_s), ended);
+    const QString end = hoursFromNow(-0.06);
+    move(4, end, {no});
+    EXPECT_EQ(field(u"A"_s, u"Ended"_s), end) << messages.texts.join(u'|').toStdString();
+    // Another number, by a planner.
+    database().run(u"UPDATE z9sche SET OrderId='NEW' WHERE Id='A'"_s);
+    EXPECT_EQ(move(4, hoursFromNow(-0.07), {}), VarnekLan::GetMessageText(u"UpdateTableRequired"_s));
+    EXPECT_EQ(control<ui::TextBox>(u"txtFilter"_s).text(), u"NEW"_s);
 }

@@ -158,10 +158,12 @@ TEST_F(OrderLifeTest, WhatIsReportedLateCounts) {
                    "INSERT INTO z9tspr (Id,MachDate,PN,Id_Prod,QT) VALUES "
                    "('R1','M120240105083000','A-10','P1',10),('R2','M120240105091000','A-10','P1',5),"
                    "('R3','M120240105100000','A-10','P1',1),('R4','M120240105113000','A-10','P1',2);"
+                   "UPDATE z9sche SET IFlag=1;" // mended by the person who has it counted
                    "INSERT INTO z9msgs (Id_Dest,Subject) VALUES ('CENTRAL','[SU]|M1|O1||ANA|1|')"_s);
     const StationProgram station({u"--only=central"_s});
     EXPECT_TRUE(waitUntil([&] { return database().run(u"SELECT Processed FROM z9msgs"_s) != u"\n"_s; }));
     expect(18);
+    EXPECT_EQ(database().run(u"SELECT IFlag FROM z9sche"_s), u"0\n"_s);
     EXPECT_EQ(database().run(u"SELECT Qt FROM z9scst ORDER BY Id"_s), u"15\n0\n3\n0\n"_s);
 }
 

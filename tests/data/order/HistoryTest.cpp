@@ -1,6 +1,7 @@
 // The periods of work orders, and the links between orders.
 #include "data/order/Scsc.h"
 #include "data/order/ScstSet.h"
+#include "data/order/orderOfPieces.h"
 #include "tests/data/order/OrderPlant.h"
 
 using namespace Qt::StringLiterals;
@@ -19,6 +20,8 @@ protected:
 };
 
 TEST_F(HistoryTest, FindsTheOrderThatHasNotLeft) {
+    database().run(u"INSERT INTO z9sche (Id,MachDate,OrderId) VALUES ('O1','M120240105080000','A-10'),"
+                   "('O2','M120240105090000','A-10')"_s); // parts of one order
     enter(u"O1"_s, u"M1"_s, Scst::Working, u"20240105080000"_s);
     enter(u"O2"_s, u"M1"_s, Scst::Working, u"20240105090000"_s);
     enter(u"O2"_s, u"M1"_s, Scst::Paused, u"20240105100000"_s);
@@ -28,9 +31,8 @@ TEST_F(HistoryTest, FindsTheOrderThatHasNotLeft) {
                                                    {u"20240105093000"_s, u"O2"_s},
                                                    {u"20240105103000"_s, u"O1"_s}};
     for (const auto &[moment, expected] : moments) {
-        QString order = u"?"_s;
-        EXPECT_EQ(Scst::ProcessHadOrderInStatus(u"M1"_s, moment, Scst::Working, order), !expected.isEmpty());
-        EXPECT_EQ(order, expected);
+        const auto order = orderOfPieces::atWork(u"M1"_s, moment);
+        EXPECT_EQ(order ? order->Id : QString(), expected);
     }
     Scst period;
     EXPECT_TRUE(period.OrderWasWorkingAt(u"O2"_s, u"M1"_s, u"20240105093000"_s));
@@ -38,8 +40,6 @@ TEST_F(HistoryTest, FindsTheOrderThatHasNotLeft) {
     EXPECT_EQ(period.Status, Scst::Paused); // loaded all the same
     EXPECT_TRUE(Scst::OrderWasStoppedAfter(u"O2"_s, u"20240105095959"_s));
     EXPECT_FALSE(Scst::OrderWasStoppedAfter(u"O2"_s, u"20240105100000"_s));
-    database().run(u"INSERT INTO z9sche (Id,MachDate,OrderId) VALUES ('O1','M120240105080000','A-10'),"
-                   "('O2','M120240105090000','A-10')"_s); // parts of one order
     EXPECT_TRUE(sche::checkIfStartingProduction(u"M1"_s, u"A-10"_s, u"20240105090000"_s));
     EXPECT_FALSE(sche::checkIfStartingProduction(u"M1"_s, u"A-10"_s, u"20240105100000"_s));
 }

@@ -23,6 +23,11 @@ TEST_F(OrderAtMachineTest, TheFasterTerminalCounts) {
               StartResult::NotSent);
     EXPECT_EQ(ApplyStatusToOrder(u"O1"_s, Scst::Paused, {.stamp = stamp}, error), ApplyResult::Done);
     EXPECT_EQ(read(u"O1"_s).Status, Scst::Ended);
+    // Whoever shows the machine of a linked order hears that it stops.
+    add(u"O2"_s, u"M1020240105080000"_s, u"B-10"_s, Scst::Working, u"20240105080000"_s);
+    EXPECT_EQ(ApplyStatusToOrder(u"O2"_s, Scst::Paused, {.stamp = stamp, .onlyStatus = true}, error),
+              ApplyResult::Done);
+    EXPECT_EQ(messagesToCentral().last(), u"[SR]|2|M10|"_s + stamp);
 }
 
 TEST_F(OrderAtMachineTest, AStartNamesWhatItStops) {
@@ -31,9 +36,14 @@ TEST_F(OrderAtMachineTest, AStartNamesWhatItStops) {
     add(u"P1"_s, u"M1020240105080000"_s, u"A-10"_s, Scst::Working, u"20240105080000"_s);
     add(u"P2"_s, u"M1020240105080000"_s, u"C-10"_s, Scst::Scheduled);
     database().run(u"INSERT INTO z9scsc (Id_Sche,Id_Pred,Type) VALUES ('O1','P1',1),('O1','P2',3)"_s);
-    EXPECT_EQ(StoppedByStart(u"M1"_s, u"O1"_s, u"A-20"_s), QStringList({u"B-10"_s, u"A-10"_s}));
+    // Another part of the same operation goes on later.
+    add(u"O3"_s, u"M120240105080000"_s, u"A-20"_s, Scst::Working, u"20240105080000"_s, 40);
+    QStringList stopped;
+    for (const OtherOrder &order : StoppedByStart(u"M1"_s, u"O1"_s, u"A-20"_s))
+        stopped << u"%1 %2 %3"_s.arg(order.orderId).arg(order.target).arg(order.status);
+    EXPECT_EQ(stopped, QStringList({u"B-10 100 3"_s, u"A-20 40 3"_s, u"A-10 100 5"_s}));
     // Also where no other order works.
-    database().run(u"UPDATE z9sche SET Status=3 WHERE Id='O2'"_s);
+    database().run(u"UPDATE z9sche SET Status=3 WHERE Id IN ('O2','O3')"_s);
     const StatusAnswer answer = CheckStatusChange(
         {.machine = u"M1"_s, .order = u"O1"_s, .orderId = u"A-20"_s, .stamp = stamp, .skipStateCheck = true});
     EXPECT_EQ(answer.action, NextAction::StartAfterStop);
@@ -57,9 +67,11 @@ TEST_F(OrderAtMachineTest, RecordsFollowAnotherNumber) {
 
 TEST_F(OrderAtMachineTest, DecimalsLeaveNothingBehind) {
     add(u"O1"_s, u"M120240105080000"_s, u"A"_s, Scst::Scheduled, {}, 100.3);
+    database().run(u"UPDATE z9sche SET IFlag=1"_s);
     QString part = u"O1"_s;
     EXPECT_TRUE(sche().NewRecord(part, {.machine = u"M10"_s, .quantity = 30.1}));
     EXPECT_EQ(read(u"O1"_s).Target, 70.2);
+    EXPECT_EQ(read(part).iFlag, 0) << "its own periods begin now";
     part = u"O1"_s;
     EXPECT_FALSE(sche().NewRecord(part, {.machine = u"M10"_s, .quantity = 100.3 - 30.1})) << "that is all";
     EXPECT_TRUE((sche{.Qt = 0.0004, .Target = 0.0004}.isComplete()));

@@ -11,22 +11,21 @@ namespace {
 class OrderOfPiecesTest : public OrderPlant {
 protected:
     OrderOfPiecesTest() {
-        database().run(
-            u"INSERT INTO z9prod (Id,ProdType) VALUES ('P1S',1),('WASTE',1);"
-            "INSERT INTO z9prpr (Id_Prod1,IO,Id_Prod2) VALUES ('P1S',1,'P1');"
-            "INSERT INTO z9sche (Id,MachDate,OrderId,Id_Prod,Target,Qt,Status,Started) VALUES "
-            "('SB','M120240105060000','B','P1',100,100,5,'20240105060000'),"
-            "('SA','M120240105080000','A','P1',100,30,2,'20240105080000'),"
-            "('SC','M1020240105080000','C','P2',50,0,1,'');"
-            "INSERT INTO z9scst (Id,Id2,Id_Mach,Status,Created) VALUES "
-            "('1','SB','M1',2,'20240105060000'),('2','SB','M1',5,'20240105075900'),"
-            "('3','SA','M1',2,'20240105080000')"_s);
+        database().run(u"INSERT INTO z9prod (Id,ProdType) VALUES ('P1S',1),('WASTE',1);"
+                       "INSERT INTO z9prpr (Id_Prod1,IO,Id_Prod2) VALUES ('P1S',1,'P1');"
+                       "INSERT INTO z9sche (Id,MachDate,OrderId,Id_Prod,Target,Qt,Status,Started) VALUES "
+                       "('SB','M120240105060000','B','P1',100,100,5,'20240105060000'),"
+                       "('SA','M120240105080000','A','P1',100,30,2,'20240105080000'),"
+                       "('SC','M1020240105080000','C','P2',50,0,1,'');"
+                       "INSERT INTO z9scst (Id,Id2,Id_Mach,Status,Created) VALUES "
+                       "('1','SB','M1',2,'20240105060000'),('2','SB','M1',5,'20240105075900'),"
+                       "('3','SA','M1',2,'20240105080000')"_s);
     }
     static void record(const QString &time, const QString &order, const QString &product = u"P1"_s,
                        const QString &modified = {}, const QString &author = u"ANA"_s) {
-        database().run(u"INSERT INTO z9tspr (Id,MachDate,PN,Id_Prod,Id_Author,Modified) VALUES "
-                       "('%1','M120240105%1','%2','%3','%4','%5')"_s.arg(time, order, product, author,
-                                                                         modified));
+        database().run(
+            u"INSERT INTO z9tspr (Id,MachDate,PN,Id_Prod,Id_Author,Modified) VALUES "
+            "('%1','M120240105%1','%2','%3','%4','%5')"_s.arg(time, order, product, author, modified));
     }
     static QString at(const QString &time, const QString &product = u"P1"_s, bool needsOrder = false) {
         return orderOfPieces::find({u"M1"_s, needsOrder, product, u"20240105"_s + time}).OrderId;
@@ -60,6 +59,41 @@ TEST_F(OrderOfPiecesTest, KeepWhatAPersonHasEntered) {
     EXPECT_EQ(at(u"090000"_s), u"A"_s) << "it had ended by then";
     record(u"084000"_s, u"C"_s, u"P2"_s);
     EXPECT_EQ(at(u"090000"_s, u"P2"_s), u"C"_s);
+}
+
+TEST_F(OrderOfPiecesTest, StayAtTheMachine) {
+    database().run(
+        u"INSERT INTO z9sche (Id,MachDate,OrderId,Id_Prod,Target,Status,Started) VALUES "
+        "('SE','M1020240105010000','E','P1',100,3,'20240105010000');"
+        "INSERT INTO z9scst (Id,Id2,Id_Mach,Status,Created) VALUES ('4','SE','M1',2,'20240105010000'),"
+        "('5','SE','M1',3,'20240105020000'),('6','SE','M10',3,'20240105030000')"_s);
+    record(u"013000"_s, u"E"_s);
+    EXPECT_EQ(at(u"023000"_s), u"E"_s) << "reported while it pauses";
+    EXPECT_EQ(at(u"033000"_s), u""_s) << "it has gone to another machine";
+    record(u"080000"_s, u"X-9"_s);
+    EXPECT_EQ(at(u"090000"_s), u"A"_s) << "recorded in the second in which A begins";
+}
+
+// Inspections, stops and cycles ask for one order where several work.
+TEST_F(OrderOfPiecesTest, TellWhatIsInspected) {
+    using namespace orderOfPieces;
+    database().run(u"INSERT INTO z9sche (Id,MachDate,OrderId,Id_Prod,Target,Status,Started) VALUES "
+                   "('SD','M120240105080005','D','P1',10,2,'20240105080005');"
+                   "INSERT INTO z9scst (Id,Id2,Id_Mach,Status,Created) VALUES "
+                   "('4','SD','M1',2,'20240105080005')"_s);
+    record(u"083000"_s, u"A"_s);
+    const QString moment = u"20240105090000"_s;
+    EXPECT_EQ(ofMachine(u"M1"_s, moment).OrderId + atWork(u"M1"_s, moment)->OrderId, u"AA"_s);
+    // When A began earlier, or lasted longer, only those that weren't started with it would be in the way.
+    const QList<Scst> own = record::load<Scst>({.table = u"Scst"_s, .where = u"Id2='SA'"_s});
+    const auto other = [&](const QString &from, const QString &to) {
+        const auto work = startedApart(own, u"M1"_s, u"20240105"_s + from, u"20240105"_s + to);
+        return work ? work->Id2 : QString();
+    };
+    EXPECT_EQ(other(u"075930"_s, u"080000"_s), u""_s);
+    EXPECT_EQ(other(u"050000"_s, u"080000"_s), u"SB"_s);
+    EXPECT_EQ(other(u"075800"_s, u"080000"_s), u"SB"_s);
+    EXPECT_EQ(other(u"090000"_s, u"100000"_s), u""_s);
 }
 
 TEST_F(OrderOfPiecesTest, TakeTheRightPart) {

@@ -70,7 +70,8 @@ TEST_F(TimeUsageChangeTest, AStateOfThePastBelongsToItsOrder) {
     database().run(
         u"INSERT INTO z9caut (Id,Active) VALUES ('M1-1',1);INSERT INTO z9catu VALUES ('M1-1','CLN');"
         "INSERT INTO z9prod (Id) VALUES ('OLD'),('NEW');"
-        "INSERT INTO z9tspr (Id,MachDate,PN,Id_Prod,QT) VALUES ('R1','M1%1','A-1','OLD',5);"
+        "INSERT INTO z9tspr (Id,MachDate,PN,Id_Prod,QT) VALUES ('R1','M1%1','A-1','OLD',5),"
+        "('R2','M1%2','A-2','NEW',0);"
         "UPDATE z9macs SET PN='A-2',PNSince='%2',Id_Prod='NEW',Id_ProdSince='%2',LastResultId='R2',"
         "LastResultWhen='%2'"_s.arg(stamp(u"0800"_s), stamp(u"1000"_s)));
     ChangeMachineTimeUsage(change, launched);
