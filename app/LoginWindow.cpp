@@ -11,7 +11,6 @@
 #include "core/db/EDB.h"
 #include "core/lang/VarnekLan.h"
 #include "core/localstore/ServerOptions.h"
-#include "core/system/CSHA256.h"
 #include "core/system/ProgramState.h"
 #include "core/system/RunTimeError.h"
 #include "core/system/ScopeGuard.h"
@@ -19,6 +18,8 @@
 #include "core/ui/forms.h"
 #include "core/ui/lists.h"
 #include "data/machine/Devi.h"
+#include "data/people/Pers.h"
+#include "data/people/Pers.h"
 #include "data/record/Regi.h"
 #include "platform/clock.h"
 
@@ -35,10 +36,6 @@ struct Access {
     QString expire;
     QString password; // digest
     QString badge;
-
-    bool hasPassword(const QString &typed) const {
-        return !password.isEmpty() && CSHA256::SHA256(typed) == password;
-    }
 };
 
 // As it is stored now, because it may have changed a moment ago. Nothing when the server doesn't answer.
@@ -241,7 +238,7 @@ bool LoginWindow::isPasswordOfChosen() const {
     if (person.isEmpty() || txtPassword->text().isEmpty())
         return false;
     const std::optional<Access> access = readAccess(person);
-    return access && access->hasPassword(txtPassword->text());
+    return access && Pers::IsPassword(txtPassword->text(), access->password);
 }
 
 LoginWindow::Badge LoginWindow::typedBadge() const {
@@ -304,9 +301,10 @@ void LoginWindow::tryToLogIn(const Badge &badge) {
     if (!access->expire.isEmpty() && access->expire < VarnekUtiCommon::GetNowStamp())
         return refuse(u"9"_s);
     // A badge needs neither roles nor a password, only that it is still its owner's.
-    const bool isRight = !badge.person.isEmpty()
-                             ? access->badge == badge.code
-                             : access->roles != "0"_L1 && access->hasPassword(txtPassword->text());
+    const bool isRight =
+        !badge.person.isEmpty()
+            ? access->badge == badge.code
+            : access->roles != "0"_L1 && Pers::IsPassword(txtPassword->text(), access->password);
     if (!isRight)
         return WrongPassword(access->id);
     m_wrongLogins = {};

@@ -40,6 +40,10 @@ bool isStrongEnough(const QString &password) {
 
 std::optional<QString> askNewPassword() {
     const auto password = questions::askPassword(u"NewPass1"_s);
+    if (password && password->isEmpty()) {
+        VarnekLan::ShowMessage(u"NOTEMPTY"_s);
+        return {};
+    }
     if (!password || !modGUI_Uti::CheckForbiddenChars(*password) || !isStrongEnough(*password))
         return {};
     const auto repeated = questions::askPassword(u"NewPass2"_s);

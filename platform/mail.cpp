@@ -95,7 +95,8 @@ QByteArray written(const Message &message) {
 
 using Handle = std::unique_ptr<CURL, decltype(&curl_easy_cleanup)>;
 
-// What both kinds of server need. With a password the server must prove who it is.
+// What both kinds of server need. A server that knows TLS must prove who it is before it gets a password; to
+// one without, as some plants have it beside their machines, it goes in the clear.
 Handle connection(const QByteArray &address, const Account &account) {
     constexpr long patience = 15;
     Handle curl(curl_easy_init(), &curl_easy_cleanup);

@@ -7,6 +7,7 @@
 #include <QUrl>
 #include <cmath>
 #include <limits>
+#include <unistd.h>
 
 using namespace Qt::StringLiterals;
 
@@ -90,9 +91,13 @@ bool write(Root root, const QString &key, const QString &name, const QString &va
     QSettings settings(fileOf(root), QSettings::IniFormat);
     settings.setValue(group(key) + u'/' + name.toLower(), stored(value));
     settings.sync();
-    // Passwords stand there, too.
-    if (!settings.fileName().startsWith(sharedFolder))
-        QFile::setPermissions(settings.fileName(), QFile::ReadOwner | QFile::WriteOwner);
+    // Passwords stand there, too: only those who may write into a shared folder read them.
+    const QString file = settings.fileName();
+    QFile::Permissions readers = QFile::ReadOwner | QFile::WriteOwner;
+    if (file.startsWith(sharedFolder) &&
+        ::chown(QFile::encodeName(file).constData(), uid_t(-1), QFileInfo(sharedFolder).groupId()) == 0)
+        readers |= QFile::ReadGroup | QFile::WriteGroup;
+    QFile::setPermissions(file, readers);
     return settings.status() == QSettings::NoError;
 }
 

@@ -87,6 +87,7 @@ bool CentralStation::listen(const QHostAddress &address, int port) {
                 socket->deleteLater();
                 continue;
             }
+            m_openRequests.add(socket);
             auto *silence = new QTimer(socket);
             silence->setSingleShot(true);
             connect(socket, &QTcpSocket::disconnected, socket, &QObject::deleteLater);

@@ -2,6 +2,7 @@
 // to, and passes the messages on.
 #pragma once
 #include "station/Interval.h"
+#include "station/LatestSockets.h"
 #include "station/TerminalSession.h"
 #include "station/database.h"
 #include "station/entryConflicts.h"
@@ -82,6 +83,7 @@ private:
 
     bool m_isOn = true;
     QTcpServer m_requests;
+    LatestSockets m_openRequests{2000};
     std::map<QString, TerminalSession *> m_sessions; // by terminal
     QString m_lastOptions;
     std::map<QString, Interval> m_cleaning; // by terminal

@@ -28,6 +28,6 @@ private:
         double quantity = 0; // that the stock has more
     };
     QHash<QString, Report> m_reports; // by the id that they got
-    QString m_series; // ids of this run begin with it
+    QString m_series;                 // ids of this run begin with it
     int m_lastId = 0;
 };

@@ -10,6 +10,7 @@ namespace {
 
 constexpr qsizetype longestHead = 64 * 1024;
 constexpr qsizetype longestBody = 32 * 1024 * 1024; // a picture
+constexpr qint64 mostArriving = 8 * longestBody;
 constexpr int connectionMs = 60'000;
 const QByteArray endOfHead = "\r\n\r\n";
 
@@ -48,7 +49,8 @@ HttpServer::HttpServer(Handler handler, QObject *parent) : QTcpServer(parent), m
     connect(this, &QTcpServer::newConnection, this, [this] {
         while (QTcpSocket *socket = nextPendingConnection()) {
             connect(socket, &QTcpSocket::disconnected, socket, &QObject::deleteLater);
-            socket->setReadBufferSize(longestHead + longestBody); // whoever sends without end waits
+            m_open.add(socket);
+            socket->setReadBufferSize(longestHead); // whoever sends without end waits
             connect(socket, &QTcpSocket::readyRead, this,
                     [this, socket, request = Arriving()]() mutable { read(socket, request); });
             QTimer::singleShot(connectionMs, socket, [socket] { socket->abort(); });
@@ -68,15 +70,20 @@ void HttpServer::read(QTcpSocket *socket, Arriving &request) {
         }
         request.head = socket->read(headEnd + endOfHead.size());
         request.bodyLength = bodyLength(request.head);
-        if (request.bodyLength < 0 || request.bodyLength > longestBody)
+        if (request.bodyLength < 0 || request.bodyLength > longestBody ||
+            m_arriving + request.bodyLength > mostArriving)
             return socket->abort();
+        socket->setReadBufferSize(request.bodyLength + 1);
+        m_arriving += request.bodyLength;
+        connect(socket, &QObject::destroyed, this,
+                [this, length = request.bodyLength] { m_arriving -= length; });
         if (request.head.toLower().contains("\r\nexpect: 100-continue") && socket->bytesAvailable() == 0 &&
             request.bodyLength > 0)
             socket->write("HTTP/1.1 100 Continue\r\n\r\n");
     }
     if (socket->bytesAvailable() < request.bodyLength)
         return;
-    socket->disconnect(this); // what else comes is not read
+    socket->disconnect(SIGNAL(readyRead()), this); // what else comes is not read
     answer(socket, request.head, socket->read(request.bodyLength));
 }
 

@@ -1,5 +1,7 @@
 // A small HTTP server: one request a connection, answered at once.
 #pragma once
+#include "station/LatestSockets.h"
+
 #include <QByteArray>
 #include <QHash>
 #include <QTcpServer>
@@ -35,4 +37,6 @@ private:
     void answer(QTcpSocket *socket, const QByteArray &head, const QByteArray &body);
 
     Handler m_handler;
+    LatestSockets m_open{500};
+    qint64 m_arriving = 0; // bytes of all bodies that are on their way
 };

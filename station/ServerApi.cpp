@@ -38,7 +38,7 @@ void checkPerson(const QString &user, const QString &password) {
     Pers person;
     if (user.isEmpty() || !person.LoadById(user))
         refuseLogin();
-    if (person.Pass.isEmpty() || person.Pass != CSHA256::SHA256(password))
+    if (!Pers::IsPassword(password, person.Pass))
         refuseLogin(person.Lang);
     if (!person.IsActive())
         refuseLogin(person.Lang, u"9"_s);
@@ -67,11 +67,17 @@ void noteWrongLogins(const QString &user) {
     database::write(record::insertion(entry));
 }
 
-// A session ends with the right to log in. Accounts of the database need not be persons.
-QString personOf(const QString &session) {
+} // namespace
+
+// A session ends with the right to log in. Accounts of the database need not be persons: who uses one logs in
+// again every few minutes, so that it ends with the account.
+QString ServerApi::personOf(const QString &session) {
+    m_accountSessions.removeIf([](const auto &open) { return open->end < clockwork::tickCount(); });
+    if (const auto open = m_accountSessions.constFind(session); open != m_accountSessions.cend())
+        return open->user;
     const auto found = database::query(u"SELECT Id_Pers FROM z9sess WHERE Hash=?"_s, {session});
     const QString person = session.isEmpty() || found->rowCount() == 0 ? QString() : found->text(0, 0);
-    const bool mayLogIn = session.startsWith(accountSession) ||
+    const bool mayLogIn = !session.startsWith(accountSession) &&
                           database::query(u"SELECT 1 FROM z9pers WHERE Id=? AND (Expire='' OR Expire>=?)"_s,
                                           {person, VarnekUtiCommon::GetNowStamp()})
                                   ->rowCount() > 0;
@@ -82,12 +88,14 @@ QString personOf(const QString &session) {
     return person;
 }
 
-void checkAdministrator(const HttpRequest &request) {
+void ServerApi::checkAdministrator(const HttpRequest &request) {
     const QString session = request[u"session"_s];
     personOf(session);
     if (!session.startsWith(accountSession))
         throw ApiError{1, u"only for the console"_s};
 }
+
+namespace {
 
 HttpReply reply(int status, const JsonValue &data, const QString &message) {
     JsonBag document;
@@ -151,12 +159,11 @@ HttpReply ServerApi::answer(const HttpRequest &request) {
 
 // Until the wait is over everybody of that name is refused.
 void ServerApi::checkLogin(const HttpRequest &request, const LoginCheck &check) {
-    constexpr qsizetype mostNames = 1000;
+    constexpr qsizetype longestName = 1000;
     const QString user = request[u"user"_s];
     const QString password = request[u"password"_s];
-    m_wrongLogins.removeIf(
-        [&](const auto &entry) { return m_wrongLogins.size() > mostNames && entry->secondsLeft() == 0; });
-    const QString name = user.left(mostNames).toUpper();
+    forgetWrongLogins();
+    const QString name = user.left(longestName).toUpper();
     if (const int seconds = m_wrongLogins.value(name).secondsLeft(); seconds > 0)
         throw ApiError{1,
                        modCommon::LookupLangText(u"PleaseWait"_s, u"en"_s) + u' ' + QString::number(seconds)};
@@ -170,22 +177,38 @@ void ServerApi::checkLogin(const HttpRequest &request, const LoginCheck &check) 
     m_wrongLogins.remove(name);
 }
 
+// Invented names must not push out the one that somebody guesses at: those with the fewest attempts go first.
+void ServerApi::forgetWrongLogins() {
+    constexpr qsizetype mostNames = 1000;
+    constexpr int hour = 3600;
+    m_wrongLogins.removeIf([](const auto &entry) { return entry->secondsSinceWait() > hour; });
+    for (int attempts = 1; m_wrongLogins.size() > mostNames; ++attempts)
+        m_wrongLogins.removeIf([&](const auto &entry) { return entry->count() <= attempts; });
+}
+
 JsonValue ServerApi::openSession(const HttpRequest &request) {
     const bool isAccount = request[u"device"_s] == console;
     checkLogin(request, isAccount ? &checkAccount : &checkPerson);
     const QString user = request[u"user"_s];
     // Someone who works at two terminals has one session: each would end the other's for ever.
-    const auto open = database::query(u"SELECT Hash FROM z9sess WHERE Id_Pers=? AND (LOCATE(?,Hash)=1)=?"_s,
-                                      {user, QString(accountSession), isAccount});
+    if (isAccount) {
+        constexpr int minutes = 10;
+        const QString session = accountSession + VarnekUti::NewSessionHash();
+        m_accountSessions.insert(session, {user, clockwork::tickCount() + minutes * 60'000});
+        return session;
+    }
+    const auto open = database::query(u"SELECT Hash FROM z9sess WHERE Id_Pers=? AND LOCATE(?,Hash)<>1"_s,
+                                      {user, QString(accountSession)});
     if (open->rowCount() > 0)
         return open->text(0, 0);
-    const QString session = (isAccount ? QString(accountSession) : QString()) + VarnekUti::NewSessionHash();
+    const QString session = VarnekUti::NewSessionHash();
     database::execute(u"INSERT INTO z9sess (Hash,Id_Pers) VALUES (?,?)"_s, {session, user});
     return session;
 }
 
 JsonValue ServerApi::closeSession(const HttpRequest &request) {
     const QString session = request.path.section(u'/', 2);
+    m_accountSessions.remove(session);
     database::execute(u"DELETE FROM z9sess WHERE Hash=?"_s, {session});
     return QString();
 }

@@ -29,7 +29,15 @@ private:
     // Refuses by an ApiError.
     using LoginCheck = std::function<void(const QString &user, const QString &password)>;
     void checkLogin(const HttpRequest &request, const LoginCheck &check);
+    void forgetWrongLogins();
+    QString personOf(const QString &session);
+    void checkAdministrator(const HttpRequest &request);
 
     StationServices &m_services;
     QHash<QString, WrongLogins> m_wrongLogins; // by the name that was typed
+    struct AccountSession {
+        QString user;
+        qint64 end; // tick count
+    };
+    QHash<QString, AccountSession> m_accountSessions;
 };

@@ -5,6 +5,7 @@
 #include "station/ErpInterface.h"
 #include "station/FailureCauses.h"
 #include "station/History.h"
+#include "station/LatestSockets.h"
 #include "station/MessageHandler.h"
 #include "station/ServerApi.h"
 #include "station/Settings.h"
@@ -172,6 +173,7 @@ int main(int argc, char **argv) {
     if (!openCompany(arguments))
         return 1;
     VarnekCom::logWarnings();
+    LatestSockets::makeRoom();
     Station station(arguments);
     return station.start(arguments) ? QCoreApplication::exec() : 1;
 }

@@ -175,6 +175,8 @@ struct Pers {
     bool UpdateRecord(QString *error = nullptr) const;
     // Adds the condition to assignments of columns.
     static bool Update(const QString &id, ChangeRecord assignments, QString *error = nullptr);
+    // Does it open what is protected by the stored digest? Nobody has an empty one.
+    static bool IsPassword(const QString &typed, const QString &digest);
     static bool UpdatePassOnLine(const QString &id, const QString &digest, QString *error = nullptr);
     static bool UpdatePassOnLineWithNewConnection(odbc::Connection &connection, const QString &id,
                                                   const QString &digest, QString *error = nullptr);

@@ -12,6 +12,10 @@
 
 using namespace Qt::StringLiterals;
 
+bool Pers::IsPassword(const QString &typed, const QString &digest) {
+    return !typed.isEmpty() && CSHA256::SHA256(typed) == digest;
+}
+
 namespace {
 
 bool isInBoth(const QStringList &first, const QStringList &second) {

@@ -18,6 +18,10 @@ int WrongLogins::secondsLeft() const {
     return int(std::max<qint64>(0, m_end - clockwork::tickCount() + 999) / 1000);
 }
 
+int WrongLogins::secondsSinceWait() const {
+    return int(std::max<qint64>(0, clockwork::tickCount() - m_end) / 1000);
+}
+
 QString WrongLogins::text() const {
     const QString wrong = VarnekLan::TranslateText(u"8"_s);
     const int seconds = secondsLeft();

@@ -8,6 +8,8 @@ public:
     // After an attempt that failed: how many seconds to wait before the next one. The first ones are free.
     int add();
     int secondsLeft() const;
+    int secondsSinceWait() const;
+    int count() const { return m_count; }
     // That the password was wrong, and how long to wait.
     QString text() const;
 

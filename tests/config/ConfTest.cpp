@@ -105,6 +105,7 @@ TEST_F(ConfTest, ChangesThePasswordOnlyForWhoKnowsTheOldOne) {
              {0, {u"wrong"_s}, "8", false},
              {0, {u"old"_s, u"a|b"_s}, "22", false},
              {0, {u"old"_s, u"abc"_s, u"abd"_s}, "NewPass4", false},
+             {0, {u"old"_s, u""_s}, "NOTEMPTY", false},
              {bit(Pers::HasCentralAccount), {u"old"_s, u"abcdef1"_s}, "PassShouldBeStronger1", false},
              {bit(Pers::HasCentralAccount), {u"old"_s, u"Abcdef1"_s, u"Abcdef1"_s}, "NewPass3", true},
              {0, {u"old"_s, u"abc"_s, u"abc"_s}, "NewPass3", true},

@@ -2,11 +2,14 @@
 #include "comm/RestClient.h"
 #include "comm/VarnekDev.h"
 #include "core/common/modCommon.h"
+#include "core/system/CSHA256.h"
 #include "core/system/ProgramState.h"
 #include "data/area/Line.h"
 #include "data/machine/Mach.h"
 #include "tests/support/ScratchDatabase.h"
 #include "tests/support/StationProgram.h"
+
+#include <QTcpSocket>
 
 using namespace Qt::StringLiterals;
 
@@ -67,6 +70,22 @@ TEST_F(ServerApiTest, OpensSessionsForPersonsAndAccounts) {
     EXPECT_EQ(tree(last, u"device=TERM1"_s)->Item("message").toString(), u"session unknown"_s);
     EXPECT_EQ(openSession(u"ADMIN"_s, u"test"_s), u""_s);
     EXPECT_EQ(error, modCommon::LookupLangText(u"9"_s, u"en"_s));
+}
+
+TEST_F(ServerApiTest, AnEmptyPasswordOpensNothing) {
+    database().run(u"UPDATE z9pers SET Pass='%1' WHERE Id='ADMIN'"_s.arg(CSHA256::SHA256({})));
+    EXPECT_EQ(openSession(u"ADMIN"_s, {}), u""_s);
+}
+
+// Who keeps connections open without a word locks nobody out.
+TEST_F(ServerApiTest, IdleConnectionsMakeRoom) {
+    std::vector<std::unique_ptr<QTcpSocket>> idle;
+    for (int i = 0; i < 600; ++i) {
+        idle.push_back(std::make_unique<QTcpSocket>());
+        idle.back()->connectToHost(QHostAddress::LocalHost, quint16(station->httpPort()));
+        ASSERT_TRUE(idle.back()->waitForConnected());
+    }
+    EXPECT_NE(openSession(u"ADMIN"_s, u"test"_s), u""_s);
 }
 
 TEST_F(ServerApiTest, LetsWhoeverGuessesWait) {
