@@ -12,7 +12,7 @@
 #include "core/localstore/VarnecPDB.h"
 #include "core/system/ScopeGuard.h"
 #include "core/ui/grids.h"
-#include "data/machine/Mach.h"
+#include "data/order/orderOfPieces.h"
 #include "data/people/Pers.h"
 #include "data/record/Tstu.h"
 #include "data/recordChanges.h"
@@ -383,9 +383,9 @@ void frmAutoCont::OpenTaskLinks(const ListedTask &row) {
 
 // For the order that works at the machine of the filter.
 void frmAutoCont::runFieldButton() {
-    Mach machine;
-    QString order, product;
-    machine.Id = chosenMachine();
-    if (!machine.Id.isEmpty() && machine.GetActiveOrder(VarnekUtiCommon::GetNowStamp(), order, product))
-        m_fields.RunFieldButton(machine.Id, {}, order.section(u'-', 0, 0));
+    const QString machine = chosenMachine();
+    if (machine.isEmpty())
+        return;
+    if (const auto order = orderOfPieces::atWork(machine, VarnekUtiCommon::GetNowStamp()))
+        m_fields.RunFieldButton(machine, {}, order->OrderId.section(u'-', 0, 0));
 }

@@ -128,7 +128,8 @@ private:
     PlannedOrder enteredOrder() const;
     QStringList estimateBasis() const;
     QHash<QString, QStringList> typedFields() const;
-    static void forgetWork(sche &order); // of the one that a new order is made from
+    static void forgetWork(sche &order);         // of the one that a new order is made from
+    bool mayHaveWorked(const sche &order) const; // else the person was told
     bool SaveOrderChanges(const QString &route);
     bool ConfirmRoute(bool &explode);
     bool CopyRouteToOrder(bool &copied);

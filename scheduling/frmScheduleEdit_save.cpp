@@ -1,6 +1,7 @@
 // Accepts what the order dialog holds, with the route that the order follows.
 #include "app/productEntries.h"
 #include "core/common/Regional.h"
+#include "core/db/requireAnswer.h"
 #include "core/db/runInTransaction.h"
 #include "core/lang/VarnekLan.h"
 #include "core/system/ProgramState.h"
@@ -13,6 +14,7 @@
 #include "data/order/orderOfPieces.h"
 #include "platform/regional.h"
 #include "scheduling/frmScheduleEdit.h"
+#include "scheduling/periodProduction.h"
 
 using namespace Qt::StringLiterals;
 
@@ -182,16 +184,41 @@ void frmScheduleEdit::forgetWork(sche &order) {
     order.Status = std::min<quint8>(order.Status, Scst::Scheduled);
 }
 
+// Its start and its end are those of its periods, which must not reach into another order's.
+bool frmScheduleEdit::mayHaveWorked(const sche &order) const {
+    const bool startMoves = !order.Started.isEmpty() && order.Started != m_order.Started;
+    const bool endMoves = !order.Ended.isEmpty() && order.Ended != m_order.Ended;
+    if (!startMoves && !endMoves)
+        return true;
+    const QList<Scst> periods = record::load<Scst>(
+        {.table = u"Scst"_s, .where = u"Id2="_s + sqlText(m_id), .orderBy = u"Created,Id"_s});
+    requireAnswer();
+    const auto placeOf = [&](const QString &stamp) {
+        return std::ranges::find(periods, stamp, &Scst::Created) - periods.begin();
+    };
+    const auto first = placeOf(m_order.Started), last = placeOf(m_order.Ended);
+    std::optional<orderOfPieces::Overlap> other;
+    if (startMoves && first < periods.size())
+        other = orderOfPieces::startedApart(periods, first, order.Started);
+    else if (startMoves)
+        other =
+            orderOfPieces::startedApart(periods, m_machine, order.Started,
+                                        order.Ended.isEmpty() ? VarnekUtiCommon::GetNowStamp() : order.Ended);
+    if (!other && endMoves && last < periods.size())
+        other = orderOfPieces::startedApart(periods, last, order.Ended);
+    if (other) {
+        VarnekLan::ShowMessage(u"StartTimeHadOtherOrder"_s, other->orderId);
+        return false;
+    }
+    return !startMoves || first == periods.size() ||
+           confirmsLostPieces(m_order, periods, first, order.Started);
+}
+
 bool frmScheduleEdit::SaveOrderChanges(const QString &route) {
     PlannedOrder planned = enteredOrder();
     const sche &order = planned.order;
-    if (!order.Started.isEmpty() && order.Started != m_order.Started) {
-        const QList<orderOfPieces::Found> busy = orderOfPieces::workingAt(m_machine, order.Started);
-        if (!busy.isEmpty() && std::ranges::find(busy, m_id, &orderOfPieces::Found::Id) == busy.end()) {
-            VarnekLan::ShowMessage(u"StartTimeHadOtherOrder"_s, busy.first().OrderId);
-            return false;
-        }
-    }
+    if (!mayHaveWorked(order))
+        return false;
     if (m_fields.IsFieldsPanelVisible() && m_fields.ValidateFieldValue())
         return false;
     planned.belongings.fields = typedFields();

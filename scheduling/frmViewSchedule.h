@@ -98,7 +98,6 @@ private:
     Selected selectedRows(const QList<int> &rows) const;
     void SetOrderCommands(const Selected &selected);
     void UpdatePeriodsFlash(int row);
-    static QString quantityText(const QString &product, double quantity);
     void SelectionCeased();
     void RemoveOrderRow(const QString &order);
     QList<TarskButton *> statusButtons() const;

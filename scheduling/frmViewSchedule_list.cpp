@@ -1,5 +1,4 @@
 // The list of orders, which of them are selected, and what can be done with those.
-#include "core/common/modCommon.h"
 #include "core/lang/VarnekLan.h"
 #include "core/system/RunTimeError.h"
 #include "core/system/ScopeGuard.h"
@@ -8,7 +7,6 @@
 #include "data/people/Pers.h"
 #include "data/people/rights.h"
 #include "data/people/session.h"
-#include "data/recordValues.h"
 #include "scheduling/frmViewSchedule.h"
 #include "scheduling/orderStates.h"
 
@@ -281,11 +279,6 @@ void frmViewSchedule::UpdatePeriodsFlash(int row) {
     tmrFlash->setEnabled(hasFault);
     if (!hasFault)
         cmdSchePeriods->setBackColor(modCommon::PresentColor(usualRole));
-}
-
-QString frmViewSchedule::quantityText(const QString &product, double quantity) {
-    const bool inPercent = modMain::GetFieldValueById(product, u"Prod"_s, u"Id"_s, u"InPct"_s).toInt() != 0;
-    return modCommon::FormatNumberText(quantity, inPercent);
 }
 
 void frmViewSchedule::SelectionCeased() {

@@ -2,7 +2,6 @@
 #include "app/gridColors.h"
 #include "app/periodEntries.h"
 #include "comm/VarnekCom.h"
-#include "core/db/keyRange.h"
 #include "core/db/requireAnswer.h"
 #include "core/db/runInTransaction.h"
 #include "core/lang/VarnekLan.h"
@@ -11,7 +10,6 @@
 #include "data/machine/Mach.h"
 #include "data/order/orderOfPieces.h"
 #include "data/order/orderStatus.h"
-#include "data/order/productTypes.h"
 #include "data/people/Pers.h"
 #include "data/people/rights.h"
 #include "data/record/Tstu.h"
@@ -35,51 +33,8 @@ void tellNotUpdated(const QString &what, const QString &error) {
                                (reason.isEmpty() ? QString() : u" (error: "_s + reason + u')'));
 }
 
-QString numberOf(const QString &order) {
-    sche other;
-    other.GetRecordById(order);
-    return other.OrderId;
-}
-
-void tellOverlap(const Scst &other, const QString &from) {
-    VarnekLan::ShowMessage(u"OrderPeriodOverlap_04"_s,
-                           modMain::DateWithMidnight(std::max(other.Created, from)), numberOf(other.Id2));
-}
-
-// Another order worked at the machine in the time that this one gains when the period begins at another
-// moment: its own, or that of the period before, which lasts until then.
-std::optional<orderOfPieces::Work> otherInGain(const QList<Scst> &periods, qsizetype moved,
-                                               const QString &start) {
-    const QString &former = periods[moved].Created;
-    const qsizetype longer = start < former ? moved : moved - 1;
-    if (longer < 0 || periods[longer].Status != Scst::Working)
-        return {};
-    return orderOfPieces::startedApart(periods, periods[longer].Id_Mach, std::min(start, former),
-                                       std::max(start, former));
-}
-
-// What was made for the order since the period's start, and doesn't count for it any more when it begins
-// later. After earlier work it still counts for that.
-double lostBefore(const QList<Scst> &periods, qsizetype moved, const QString &start, const sche &order) {
-    const Scst &period = periods[moved];
-    const bool hasWorked = std::any_of(periods.begin(), periods.begin() + moved, [&](const Scst &before) {
-        return before.Status == Scst::Working && before.Id_Mach == period.Id_Mach &&
-               (order.Recurring == 0 || before.Created >= order.Started);
-    });
-    double lost = 0;
-    if (period.Status != Scst::Working || hasWorked || start <= period.Created)
-        return lost;
-    for (const QString &table : {u"TSPR"_s, u"TSPR_h"_s}) { // periods of months ago can be corrected, too
-        EdbRows made({.table = table,
-                      .fields = u"QT"_s,
-                      .where = machineRange(period.Id_Mach, period.Created, start) + u" AND PN="_s +
-                               sqlText(order.OrderId) + u" AND "_s +
-                               modMain::IsOfProdType(table, modMain::GoodProduct)});
-        requireAnswer();
-        for (; made; made.next())
-            lost += made.real("QT");
-    }
-    return lost;
+void tellOverlap(const orderOfPieces::Overlap &other) {
+    VarnekLan::ShowMessage(u"OrderPeriodOverlap_04"_s, modMain::DateWithMidnight(other.since), other.orderId);
 }
 
 // The order began, or ended, with that period: it does so now.
@@ -315,7 +270,7 @@ bool frmViewSchedule::InsertPeriod() {
                 .Created = start,
                 .DueDate = before.DueDate};
     QString error;
-    std::optional<orderOfPieces::Work> other;
+    std::optional<orderOfPieces::Overlap> other;
     const auto steps = [&] {
         Tstu::HoldTimeLine(after.Id_Mach); // no other order starts there meanwhile
         if (!holdPeriods(error))
@@ -326,7 +281,7 @@ bool frmViewSchedule::InsertPeriod() {
     };
     if (!runInTransaction(steps, &error)) {
         if (other) {
-            tellOverlap(*other, start);
+            tellOverlap(*other);
             return false;
         }
         VarnekLan::ShowMessage(u"79"_s, error);
@@ -367,28 +322,25 @@ bool frmViewSchedule::mayStartAt(int selected, const QString &start) const {
     if (then && then->Status == Scst::Working &&
         VarnekLan::ShowMessage(u"OrderPeriodOverlap_03"_s) != VarnekLan::Yes)
         return false;
-    const sche &order = m_periods->order;
-    const double lost = lostBefore(periods, selected, start, order);
-    return lost == 0 || VarnekLan::ShowMessage(u"OrderBeginsLater"_s, order.OrderId,
-                                               quantityText(order.Id_Prod, lost)) == VarnekLan::Yes;
+    return confirmsLostPieces(m_periods->order, periods, selected, start);
 }
 
 bool frmViewSchedule::writeStart(int selected, const QString &start) {
     const QList<Scst> periods = m_periods->periods;
     const Scst &period = periods[selected];
     QString error;
-    std::optional<orderOfPieces::Work> other;
+    std::optional<orderOfPieces::Overlap> other;
     const auto steps = [&] {
         Tstu::HoldTimeLine(period.Id_Mach); // no other order starts there meanwhile
         if (!holdPeriods(error))
             return false;
-        other = otherInGain(periods, selected, start);
+        other = orderOfPieces::startedApart(periods, selected, start);
         return !other && moveStart(period, m_periods->order, start, error);
     };
     if (runInTransaction(steps, &error))
         return true;
     if (other) {
-        tellOverlap(*other, std::min(start, period.Created));
+        tellOverlap(*other);
         return false;
     }
     tellNotUpdated(u"Schedule Status"_s, error);
@@ -443,8 +395,8 @@ void frmViewSchedule::repairPeriod(const Scst &period, const QString &end) {
     if (booksBefore || movesStart) {
         const QList<Scst> &periods = m_periods->periods;
         const auto moved = std::ranges::find(periods, period.Id, &Scst::Id) - periods.begin();
-        if (const auto other = otherInGain(periods, moved, period.IDateTime)) {
-            VarnekLan::ShowMessage(u"StartTimeHadOtherOrder"_s, numberOf(other->Id2));
+        if (const auto other = orderOfPieces::startedApart(periods, moved, period.IDateTime)) {
+            VarnekLan::ShowMessage(u"StartTimeHadOtherOrder"_s, other->orderId);
             booksBefore = movesStart = false;
         }
     }

@@ -28,6 +28,7 @@
 #include "scheduling/newProduct.h"
 #include "scheduling/orderChanges.h"
 #include "scheduling/orderStates.h"
+#include "scheduling/periodProduction.h"
 
 using namespace Qt::StringLiterals;
 using namespace modScheOperations;

@@ -1,6 +1,9 @@
 #include "scheduling/periodProduction.h"
 
 #include "core/common/Regional.h"
+#include "core/common/modCommon.h"
+#include "core/db/keyRange.h"
+#include "core/db/requireAnswer.h"
 #include "core/lang/VarnekLan.h"
 #include "core/system/ProgramState.h"
 #include "data/consumption/Consumption.h"
@@ -15,6 +18,7 @@
 #include "data/record/erpPerformance.h"
 #include "data/record/tsio.h"
 #include "data/record/usedMaterials.h"
+#include "data/recordValues.h"
 #include "production/productionEntry.h"
 
 using namespace Qt::StringLiterals;
@@ -125,6 +129,35 @@ bool isAccepted(modInterfaceClient::Result result) {
 }
 
 } // namespace
+
+QString quantityText(const QString &product, double quantity) {
+    const bool inPercent = modMain::GetFieldValueById(product, u"Prod"_s, u"Id"_s, u"InPct"_s).toInt() != 0;
+    return modCommon::FormatNumberText(quantity, inPercent);
+}
+
+bool confirmsLostPieces(const sche &order, const QList<Scst> &periods, qsizetype moved,
+                        const QString &start) {
+    const Scst &period = periods[moved];
+    const bool hasWorked = std::any_of(periods.begin(), periods.begin() + moved, [&](const Scst &before) {
+        return before.Status == Scst::Working && before.Id_Mach == period.Id_Mach &&
+               (order.Recurring == 0 || before.Created >= order.Started);
+    });
+    if (period.Status != Scst::Working || hasWorked || start <= period.Created)
+        return true;
+    double lost = 0;
+    for (const QString &table : {u"TSPR"_s, u"TSPR_h"_s}) { // periods of months ago can be corrected, too
+        EdbRows made({.table = table,
+                      .fields = u"QT"_s,
+                      .where = machineRange(period.Id_Mach, period.Created, start) + u" AND PN="_s +
+                               sqlText(order.OrderId) + u" AND "_s +
+                               modMain::IsOfProdType(table, modMain::GoodProduct)});
+        requireAnswer();
+        for (; made; made.next())
+            lost += made.real("QT");
+    }
+    return lost == 0 || VarnekLan::ShowMessage(u"OrderBeginsLater"_s, order.OrderId,
+                                               quantityText(order.Id_Prod, lost)) == VarnekLan::Yes;
+}
 
 bool cancelOthersAtErp(const OrderPeriod &period, QString &error) {
     using namespace modInterfaceClient;

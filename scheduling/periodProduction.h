@@ -1,7 +1,9 @@
 // What a machine made in a period of a work order: it may have been recorded for other orders, and belongs to
 // that one afterwards.
 #pragma once
-#include <QString>
+#include "data/order/Scst.h"
+
+struct sche;
 
 struct OrderPeriod {
     QString machine;
@@ -10,6 +12,13 @@ struct OrderPeriod {
     QString orderId;
     QString product;
 };
+
+// As people read it: some products are counted in percent.
+QString quantityText(const QString &product, double quantity);
+
+// When a period of the order begins later, what was made before doesn't count any more, unless it had worked
+// at the machine before. Asks the person whether that is meant.
+bool confirmsLostPieces(const sche &order, const QList<Scst> &periods, qsizetype moved, const QString &start);
 
 // The ERP system takes back what was reported there for other orders. Stops at the first that it refuses.
 // Never within a transaction.

@@ -165,8 +165,8 @@ QList<Work> workOn(const QString &orderId) {
     return workIn(periods);
 }
 
-std::optional<Work> startedApart(const QList<Scst> &own, const QString &machine, const QString &from,
-                                 const QString &to) {
+std::optional<Overlap> startedApart(const QList<Scst> &own, const QString &machine, const QString &from,
+                                    const QString &to) {
     QStringList others;
     for (const Found &order : workingAt(machine, from))
         others << order.Id;
@@ -176,7 +176,8 @@ std::optional<Work> startedApart(const QList<Scst> &own, const QString &machine,
                                sqlText(machine), working, sqlText(from), sqlText(to))},
                           "Id2");
     requireAnswer();
-    others.removeAll(own.first().Id2);
+    if (!own.isEmpty())
+        others.removeAll(own.first().Id2);
     if (others.isEmpty())
         return {};
     const QList<Scst> periods = record::load<Scst>(
@@ -191,10 +192,21 @@ std::optional<Work> startedApart(const QList<Scst> &own, const QString &machine,
         const bool isTogether = std::any_of(ownWork.begin(), ownWork.end(), [&](const Work &work) {
             return isSame(work.Id_Mach, machine) && isDuring(other, work.Created, work.stopped);
         });
-        if (isDuring(other, from, to) && !isTogether)
-            return other;
+        if (!isDuring(other, from, to) || isTogether)
+            continue;
+        sche order;
+        order.GetRecordById(other.Id2);
+        return Overlap{order.OrderId, std::max(other.Created, from)};
     }
     return {};
+}
+
+std::optional<Overlap> startedApart(const QList<Scst> &own, qsizetype moved, const QString &start) {
+    const QString &former = own[moved].Created;
+    const qsizetype longer = start < former ? moved : moved - 1;
+    if (longer < 0 || own[longer].Status != Scst::Working)
+        return {};
+    return startedApart(own, own[longer].Id_Mach, std::min(start, former), std::max(start, former));
 }
 
 Found find(const Pieces &pieces) {

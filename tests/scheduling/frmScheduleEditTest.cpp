@@ -231,6 +231,40 @@ TEST_F(OrderDialogTest, AsksBeforeAStartOrTypedValuesAreLost) {
     EXPECT_TRUE(sche::ExistsById(u"O1"_s));
 }
 
+// Another order worked at the machine until five minutes to eight, and from ten past ten on.
+TEST_F(OrderDialogTest, ACorrectedTimeLeavesOtherOrdersTheirsAndNamesLostPieces) {
+    sche order = add(u"O1"_s, u"M120240502080000"_s, u"A-10"_s, Scst::Working, u"20240502080000"_s);
+    enter(u"O1"_s, u"M1"_s, Scst::Paused, u"20240502100000"_s);
+    order.Status = Scst::Paused;
+    order.Ended = u"20240502100000"_s;
+    order.DueDate = u"20240503080000"_s;
+    order.CycleT = order.CycleQ = 1;
+    add(u"O2"_s, u"M120240502070000"_s, u"B-10"_s, Scst::Working, u"20240502070000"_s);
+    enter(u"O2"_s, u"M1"_s, Scst::Paused, u"20240502075500"_s);
+    enter(u"O2"_s, u"M1"_s, Scst::Working, u"20240502101000"_s);
+    database().run(u"INSERT INTO z9tspr (Id,MachDate,PN,Id_Prod,QT) VALUES "
+                   "('1','M120240502081000','A-10','P1',5)"_s);
+    const struct {
+        QString box, time, told;
+    } cases[] = {{u"txtStartedTime"_s, u"06:00:00"_s, u"B-10"_s},
+                 {u"txtEndedTime"_s, u"10:30:00"_s, u"B-10"_s},
+                 {u"txtStartedTime"_s, u"08:30:00"_s, u"no longer count: 5."_s}};
+    for (const auto &[name, time, told] : cases) {
+        open(frmScheduleEdit::Change, order);
+        type(name, time);
+        messages.texts.clear();
+        VarnekLan::messageBox = [&](const QString &text, int) {
+            messages.texts << text;
+            return int(text.contains(told) ? VarnekLan::No : VarnekLan::Yes);
+        };
+        accept();
+        EXPECT_TRUE(messages.texts.value(messages.texts.size() - 1).contains(told))
+            << messages.texts.join(u'|').toStdString();
+        EXPECT_EQ(screen.replaced.size(), 0) << time.toStdString();
+        emit hand::control<TarskButton>(form, u"cmdCancel"_s).clicked();
+    }
+}
+
 TEST_F(OrderDialogTest, LooksForAProductAgainWhenTheServerIsBack) {
     fillNew();
     database().run(u"RENAME TABLE z9prod TO z9away"_s);

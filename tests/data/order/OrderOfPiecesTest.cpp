@@ -88,11 +88,11 @@ TEST_F(OrderOfPiecesTest, TellWhatIsInspected) {
     const QList<Scst> own = record::load<Scst>({.table = u"Scst"_s, .where = u"Id2='SA'"_s});
     const auto other = [&](const QString &from, const QString &to) {
         const auto work = startedApart(own, u"M1"_s, u"20240105"_s + from, u"20240105"_s + to);
-        return work ? work->Id2 : QString();
+        return work ? work->orderId : QString();
     };
     EXPECT_EQ(other(u"075930"_s, u"080000"_s), u""_s);
-    EXPECT_EQ(other(u"050000"_s, u"080000"_s), u"SB"_s);
-    EXPECT_EQ(other(u"075800"_s, u"080000"_s), u"SB"_s);
+    EXPECT_EQ(other(u"050000"_s, u"080000"_s), u"B"_s);
+    EXPECT_EQ(other(u"075800"_s, u"080000"_s), u"B"_s);
     EXPECT_EQ(other(u"090000"_s, u"100000"_s), u""_s);
 }
 
