@@ -4,6 +4,7 @@
 #include "core/system/RunTimeError.h"
 #include "platform/clock.h"
 #include "platform/regional.h"
+#include <atomic>
 #include <cmath>
 
 using namespace Qt::StringLiterals;
@@ -11,7 +12,7 @@ using namespace Qt::StringLiterals;
 namespace Regional {
 namespace {
 
-qint64 nowOffset = 0; // seconds
+std::atomic<qint64> nowOffset = 0; // seconds; readers beside the windows ask for the time, too
 QString userSymbol;
 
 QDateTime computerNow() {

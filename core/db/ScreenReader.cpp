@@ -162,7 +162,8 @@ void ScreenReader::send() {
             [this, number = m_number] {
                 if (number != m_number || !m_isAsking)
                     return;
-                take(number, hasRead(m_question.read));
+                const auto read = m_question.read; // which may let events run, and one of them ask anew
+                take(number, hasRead(read));
             },
             Qt::QueuedConnection);
         return;

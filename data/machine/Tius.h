@@ -97,5 +97,5 @@ struct Tius : Descriptions {
     static bool OrderRecalculate(int from, int to, int increment);
 
     bool Insert(QString *error = nullptr) const;
-    static bool Delete(const QString &id);
+    static bool Delete(const QString &id); // after asking data/usersOf.h
 };

@@ -17,5 +17,5 @@ struct Units {
     static QStringList Load(const QString &id = {});
     // Nothing is sent for a unit that exists: true.
     bool Insert(QString *error = nullptr);
-    static bool Delete(const QString &id);
+    static bool Delete(const QString &id); // after asking data/usersOf.h
 };

@@ -50,10 +50,9 @@ TestServer::TestServer(const QString &folder) : m_folder(folder), m_client(std::
     start();
 }
 
-// Beside the shared one, where there is room for it.
+// Below the shared one: who ends that one finds it there, also after a crash.
 TestServer::TestServer(Kind kind)
-    : m_kind(kind),
-      m_own(std::make_unique<QTemporaryDir>(QFileInfo(sharedFolder()).path() + u"/tarsk-own-XXXXXX"_s)),
+    : m_kind(kind), m_own(std::make_unique<QTemporaryDir>(shared().folder() + u"/own-XXXXXX"_s)),
       m_folder(m_own->path()), m_client(std::make_unique<Client>()) {
     QFile account(m_folder + u"/account"_s);
     if (!account.open(QIODevice::WriteOnly))
