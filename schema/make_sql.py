@@ -4,10 +4,13 @@
 make_sql.py FOLDER   writes FOLDER/directory.sql (the central directory) and FOLDER/company.sql (the
                      database of one company). Both run inside an empty schema of any name; the rows that
                      each begins with stand in directory_rows.sql and company_rows.sql.
+                     FOLDER/directory_additions.sql and FOLDER/additions.sql bring those of earlier versions
+                     up to date. They run while programs work, and as often as somebody likes.
 """
 import csv
 import pathlib
 import re
+import subprocess
 import sys
 
 DIRECTORY = "directory."
@@ -29,10 +32,6 @@ def read_tables(path):
         for row in csv.DictReader(file, delimiter="\t", quoting=csv.QUOTE_NONE):
             tables.setdefault(row["table"], []).append(row)
     return tables
-
-
-# What databases of earlier versions lack.
-ADDED = ["SyIn", "ErpL"]
 
 
 def real_name(code):
@@ -87,6 +86,48 @@ def table_sql(tables, code, create="CREATE TABLE"):
                      "\n) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci;" for name in numbered(code))
 
 
+def added_columns_sql(tables, code):
+    """Each in its place, since rows are copied from table to table whole."""
+    rows = tables[code]
+    rows = tables[rows[0]["type"].removeprefix("like ")] if rows[0]["column"] == "*" else rows
+    places = ["FIRST"] + [f"AFTER `{row['column']}`" for row in rows]
+    changes = [f"ADD COLUMN IF NOT EXISTS {column_sql(row)} {place}" for row, place in zip(rows, places)
+               if row["default"] != "auto"]
+    # Once they had to be filled.
+    changes += [f"MODIFY {column_sql(row)}" for row in rows if row["type"].endswith(" null")]
+    return "\n".join(f"ALTER TABLE `{real_name(name)}`\n  " + ",\n  ".join(changes) + ";" for name in numbered(code))
+
+
+def text_sql(text):
+    text = text.replace("\\", "\\\\").replace("\\\\n", "\\n").replace("'", "''")
+    return f"'{text}'"
+
+
+def renewed_texts_sql():
+    """New texts, and the present wording where a former one still stands: what the plant has changed itself stays."""
+    texts = pathlib.Path(__file__).parent.parent / "texts"
+    shipped = subprocess.run([texts / "lang-sql"], check=True, capture_output=True, encoding="utf-8").stdout
+    yield shipped.replace("INSERT INTO", "INSERT IGNORE INTO", 1)
+    with open(texts / "texts.tsv", encoding="utf-8", newline="") as file:
+        present = {row["key"]: row for row in csv.DictReader(file, delimiter="\t", quoting=csv.QUOTE_NONE)}
+    for line in (texts / "former.tsv").read_text(encoding="utf-8").splitlines():
+        key, language, former = line.split("\t")
+        if key in present:
+            yield (f"UPDATE z9lang SET {language}={text_sql(present[key][language])} "
+                   f"WHERE Id={text_sql(key)} AND {language}={text_sql(former)};")
+
+
+def additions():
+    """The SQL that brings a directory and a company's database of an earlier version up to date."""
+    tables = read_tables(pathlib.Path(__file__).parent / "tables.tsv")
+    statements = {"directory": [], "company": []}
+    for code in tables:
+        statements["directory" if code.startswith(DIRECTORY) else "company"] += [
+            table_sql(tables, code, "CREATE TABLE IF NOT EXISTS"), added_columns_sql(tables, code)]
+    statements["company"] += renewed_texts_sql()
+    return {name: "\n".join(texts) + "\n" for name, texts in statements.items()}
+
+
 def databases():
     """The SQL of the central directory and of a company's database."""
     source = pathlib.Path(__file__).parent
@@ -102,10 +143,9 @@ def databases():
 def main():
     folder = pathlib.Path(sys.argv[1])
     folder.mkdir(parents=True, exist_ok=True)
-    tables = read_tables(pathlib.Path(__file__).parent / "tables.tsv")
-    (folder / "additions.sql").write_text(
-        "\n".join(table_sql(tables, code, "CREATE TABLE IF NOT EXISTS") for code in ADDED), encoding="utf-8")
-    for name, text in databases().items():
+    files = databases()
+    files["directory_additions"], files["additions"] = additions().values()
+    for name, text in files.items():
         (folder / f"{name}.sql").write_text(text, encoding="utf-8")
 
 

@@ -107,8 +107,7 @@ def main():
     begin += lines_of(databases["company"]) + [language_line()]
     for name, what in TEMPLATES.items():
         write(folder / f"{name}.sql", begin + lines_of(company_rows(*what)))
-    tables = databases["directory"].replace("CREATE TABLE", "CREATE TABLE IF NOT EXISTS")
-    write(folder / "server" / "directory.sql", [line for line in lines_of(tables) if line[:6] not in ("INSERT", "ALTER ")])
+    write(folder / "server" / "directory.sql", lines_of(make_sql.additions()["directory"]))
 
 
 if __name__ == "__main__":

@@ -1,5 +1,6 @@
 // The services beside the programs, for one company: central station, machine monitor and server API.
 #include "comm/warnings.h"
+#include "core/localstore/modDatabases.h"
 #include "core/system/ProgramState.h"
 #include "data/machine/Mach.h"
 #include "station/ErpInterface.h"
@@ -52,13 +53,24 @@ private:
     QCommandLineParser m_parser;
 };
 
+// Without a column some records would not be stored, and nobody would hear of it.
+bool isUpToDate() {
+    const QStringList missing = modDatabases::MissingColumns();
+    if (missing.isEmpty())
+        return true;
+    std::cerr
+        << "The company's database was made by an earlier version. Run additions.sql there first; it lacks "
+        << missing.join(u", "_s).toStdString() << std::endl;
+    return false;
+}
+
 // False with a message when nothing opens.
 bool openCompany(const Arguments &arguments) {
     const QString server = arguments.text(u"db"_s);
     const QString error = company::open(server.section(u':', 0, 0), server.section(u':', 1).toInt(),
                                         arguments.text(u"company"_s));
     if (error.isEmpty() && settings().read())
-        return true;
+        return isUpToDate();
     std::cerr << "The company's database can't be opened. " << error.toStdString() << std::endl;
     return false;
 }

@@ -85,9 +85,13 @@ QString changeSql(odbc::Connection &connection, const QString &table, const QStr
     if (columns.empty())
         refuse(connection.lastError().connectionLost() ? connection.lastError().text
                                                        : u"Unknown table "_s + table);
-    if (operation == u"I" || operation == u"IU")
-        return (operation == u"I" ? u"INSERT INTO "_s : u"REPLACE INTO "_s) + table + u" VALUES ("_s +
-               rowLiterals(columns, values).join(u',') + u')';
+    if (operation == u"I" || operation == u"IU") {
+        QStringList names; // a column may be added while this program is at work
+        for (const odbc::ColumnInfo &column : columns)
+            names << u'`' + column.name + u'`';
+        return (operation == u"I" ? u"INSERT INTO "_s : u"REPLACE INTO "_s) + table + u" ("_s +
+               names.join(u',') + u") VALUES ("_s + rowLiterals(columns, values).join(u',') + u')';
+    }
     const QString where = BuildConditionList(connection, conditions, table, u" and "_s);
     if (operation == u"U" || operation == u"UO") {
         if (keyFirst)

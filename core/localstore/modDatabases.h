@@ -32,6 +32,9 @@ std::vector<RecordFile::Column> LocalColumns(const QString &table);
 // How many characters the column holds, by place or name; 0 when it holds no text, or one of any length.
 int TextLength(const QString &table, qsizetype column);
 int TextLength(const QString &table, const QString &column);
+// What the open company's database lacks of its tables, as "z9tspr.Id_Sync": an earlier version has made it, and
+// nobody has brought it up to date. Throws when there is no answer.
+QStringList MissingColumns();
 // What makes a row the same row.
 QStringList LocalKeys(const QString &table);
 // The tables that terminals with copies have copies of, and the condition of the rows that belong there: the

@@ -2,6 +2,7 @@
 
 #include "core/common/modCommon.h"
 #include "core/db/EDB.h"
+#include "core/db/requireAnswer.h"
 #include "core/localstore/VarnecPDB.h"
 #include "core/system/ProgramState.h"
 
@@ -159,6 +160,26 @@ int TextLength(const QString &table, const QString &column) {
         return one.startsWith(column + u' ', Qt::CaseInsensitive);
     });
     return TextLength(table, found - columns.begin());
+}
+
+QStringList MissingColumns() {
+    const auto rows = answerTo(u"SELECT CONCAT(TABLE_NAME,'.',COLUMN_NAME) FROM information_schema.COLUMNS "
+                               "WHERE TABLE_SCHEMA=DATABASE()"_s);
+    QSet<QString> present;
+    for (int row = 0; row < rows->rowCount(); ++row)
+        present.insert(rows->text(row, 0).toLower());
+    QStringList missing;
+    for (const Table &table : allTables()) {
+        if (table.code.contains(".."_L1)) // baselines of plans
+            continue;
+        for (const QString &column : tableOf(table.code).columns) {
+            const QString name = sqlTable(table.code) + u'.' + column.section(u' ', 0, 0);
+            if (!present.contains(name.toLower()))
+                missing << name;
+        }
+    }
+    missing.sort();
+    return missing;
 }
 
 bool SetLocalSortOrder(RecordFile &file, const QString &table) {

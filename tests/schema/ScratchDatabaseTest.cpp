@@ -3,6 +3,7 @@
 
 #include "core/system/ProgramState.h"
 #include "core/system/ProgramVersion.h"
+#include <QFile>
 #include <thread>
 
 using namespace Qt::StringLiterals;
@@ -25,6 +26,41 @@ TEST_F(ScratchDatabaseTest, FillsMissingValuesAndKnowsTablesInAnyLetterCase) {
     EXPECT_EQ(database().run(u"SELECT CONCAT(`Desc`, '|', CycleT, '|', URL) FROM z9MACH"_s), u"|0|\n"_s);
     database().clear();
     EXPECT_EQ(database().run(u"SELECT COUNT(*) FROM z9mach"_s), u"0\n"_s);
+}
+
+// What a plant has made with an earlier version works on with this one, and keeps what it has written itself.
+TEST_F(ScratchDatabaseTest, DatabasesOfEarlierVersionsAreBroughtUpToDate) {
+    const auto read = [](const QString &name) {
+        QFile file(QStringLiteral(TARSK_SCHEMA_DIR "/") + name);
+        EXPECT_TRUE(file.open(QIODevice::ReadOnly));
+        return QString::fromUtf8(file.readAll());
+    };
+    const auto columns = [&] {
+        return database().run(
+            u"SELECT TABLE_SCHEMA,TABLE_NAME,ORDINAL_POSITION,COLUMN_NAME,COLUMN_TYPE,IS_NULLABLE,"
+            "COLUMN_DEFAULT FROM information_schema.COLUMNS WHERE TABLE_SCHEMA IN ('%1','%2') "
+            "ORDER BY 1,2,3"_s.arg(database().companySchema(), database().directorySchema()));
+    };
+    const QString present = columns();
+    database().run(
+        u"ALTER TABLE z9mach DROP COLUMN Man; ALTER TABLE z9tspr_h DROP COLUMN Id_Sync;"
+        "ALTER TABLE z9sche_3 DROP COLUMN EstiMethod; ALTER TABLE z9caut_a DROP COLUMN LastUpdate;"
+        "DROP TABLE z9erpl; ALTER TABLE `%1`.comp MODIFY DBPort int unsigned NOT NULL DEFAULT 0;"
+        "INSERT INTO z9mach (Id) VALUES ('M1');"
+        "INSERT INTO z9lang (Id,en,de) VALUES ('chkPropagateRes','Propagate to scrap and rework','Eigenes')"_s
+            .arg(database().directorySchema()));
+    ASSERT_NE(columns(), present);
+    for (int run = 0; run < 2; ++run) {
+        database().run(read(u"additions.sql"_s));
+        database().run(u"USE `%1`; "_s.arg(database().directorySchema()) +
+                       read(u"directory_additions.sql"_s));
+        EXPECT_EQ(columns(), present);
+    }
+    EXPECT_EQ(database().run(u"SELECT Id FROM z9mach"_s), u"M1\n"_s);
+    const QString texts = database().run(u"SELECT en,de FROM z9lang WHERE Id='chkPropagateRes'"_s);
+    EXPECT_FALSE(texts.startsWith(u"Propagate to scrap and rework"_s));
+    EXPECT_TRUE(texts.endsWith(u"\tEigenes\n"_s));
+    database().run(u"DELETE FROM z9lang"_s);
 }
 
 // The server dies while rows are being written: every row whose commit was confirmed is there afterwards.

@@ -111,6 +111,23 @@ TEST_F(CentralStationTest, ATerminalKeepsItsSessionAsLongAsItAnswers) {
     EXPECT_TRUE(third->waitForReadyRead(10'000));
 }
 
+TEST_F(CentralStationTest, StartsOnlyWithADatabaseOfItsVersion) {
+    database().run(u"ALTER TABLE z9tspr DROP COLUMN Id_Sync; DROP TABLE z9erpl"_s);
+    try {
+        const StationProgram station({u"--only=central"_s});
+        ADD_FAILURE() << "it works without them";
+    } catch (const std::runtime_error &failure) {
+        const QString text = QString::fromUtf8(failure.what());
+        EXPECT_TRUE(text.contains(u"additions.sql"_s) && text.contains(u"z9tspr.Id_Sync"_s) &&
+                    text.contains(u"z9erpl.Id"_s))
+            << failure.what();
+    }
+    database().run([] {
+        QFile file(QStringLiteral(TARSK_SCHEMA_DIR "/additions.sql"));
+        return file.open(QIODevice::ReadOnly) ? QString::fromUtf8(file.readAll()) : QString();
+    }());
+}
+
 TEST_F(CentralStationTest, RefusesStrangersAndEndlessFrames) {
     const auto otherCompany = TerminalWire::call(station->port(), u"#P0000000002T01"_s);
     const auto otherDevice = TerminalWire::call(station->port(), u"#P0000000001T99"_s);
