@@ -139,7 +139,7 @@ bool GetMaterialInformation(const Material &material, double required, bool quie
 // The service lists the asked material first; whatever follows another one belongs to that.
 bool CheckMaterialStock(const QString &items, const Material &material, double required) {
     const auto fits = [](const JsonValue &value, const QString &wanted) {
-        return wanted.isEmpty() || value.toString() == wanted.toUpper();
+        return wanted.isEmpty() || value.toString().compare(wanted, Qt::CaseInsensitive) == 0;
     };
     double total = 0;
     try {
@@ -147,7 +147,7 @@ bool CheckMaterialStock(const QString &items, const Material &material, double r
         list.setJSON(items);
         for (int i = 1; i <= list.Count(); ++i) {
             const JsonBagPtr item = list.Item(i).toDocument();
-            if (!item || item->Item("MaterialDefinitionID").toString() != material.id.toUpper())
+            if (!item || !fits(item->Item("MaterialDefinitionID"), material.id))
                 break;
             if (!fits(item->Item("ID"), material.lot) || !fits(item->Item("Location"), material.location))
                 continue;

@@ -46,6 +46,7 @@ private:
     bool checkValues(const OwnedField &typed) const;
     bool CheckValuesSyntax(const QString &values, const QString &variable) const;
     bool isVariableFree(const QString &variable, const OwnedField *former) const;
+    bool mayRename(const OwnedField &typed, const OwnedField *former) const;
 
     ui::Label *lblParentTable = nullptr;
     ui::Label *lblFieldParent = nullptr;

@@ -18,11 +18,28 @@ enum Use { OrderUse = 0, InputUse = 1, OutputUse = 2, OrderAndOutputUse = 6 };
 
 bool frmConfFields::isRight(OwnedField &typed, const OwnedField *former) const {
     if (!checkTexts(typed) || !checkMandatory(typed) || !checkValues(typed) ||
-        !isVariableFree(typed.Var, former))
+        !isVariableFree(typed.Var, former) || !mayRename(typed, former))
         return false;
     if (!former)
         takeFormerIds(typed);
     return true;
+}
+
+// What names the variable would not find the field any more.
+bool frmConfFields::mayRename(const OwnedField &typed, const OwnedField *former) const {
+    if (!former || former->Var == typed.Var || !isStored(*former))
+        return true;
+    try {
+        const QString users = usersOf::variable(m_table, former->Var, typed.Id_Comb);
+        if (users.isEmpty())
+            return true;
+        VarnekLan::ShowMessage(u"DELREFERENCE"_s, VarnekLan::TranslateText(u"eField"_s) + u' ' + former->Var,
+                               users);
+    } catch (const RunTimeError &) { // nobody knows
+        VarnekLan::ShowMessage(u"DatabaseAway"_s);
+    }
+    modGUI_Uti::SafeSetFocus(txtVar);
+    return false;
 }
 
 bool frmConfFields::checkTexts(const OwnedField &typed) const {

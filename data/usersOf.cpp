@@ -271,6 +271,32 @@ QString valueList(const QString &id) {
     return named({{{u"eField"_s}, u"ProF"_s, same, u"Var"_s}, {{u"eField"_s}, u"CAuF"_s, same, u"Var"_s}});
 }
 
+QString variable(const QString &definitions, const QString &name, const QString &itsValueList) {
+    const QString same = u'=' + sqlText(name);
+    const auto names = [](const QString &column, const QString &text) {
+        return u"INSTR(%1,%2)>0"_s.arg(column, sqlText(text));
+    };
+    const bool isOfTasks = definitions == u"CAuF";
+    QList<Reference> references{
+        {{u"lblComb"_s},
+         u"ComV"_s,
+         u"Id_Comb=%1 AND "_s.arg(sqlText(itsValueList)) + names(u"Val"_s, u'"' + name + u'"'),
+         u"Id_Comb"_s},
+        {{u"cmdRelations"_s},
+         isOfTasks ? u"FiFA"_s : u"FiFP"_s,
+         u"(Var"_s + same + u" OR Var_Parent"_s + same + u')',
+         u"CONCAT(Var_Parent,'-',Var)"_s},
+        {{u"lblCalculation"_s}, u"Calc"_s, isIn(u"Vars"_s, name), u"Id"_s},
+        {{u"eField"_s}, definitions, names(u"`Values`"_s, u'(' + name + u')'), u"Var"_s}}; // counters
+    if (!isOfTasks)
+        references += {{{u"AutocontrolTask"_s},
+                        u"CAut"_s,
+                        names(u"CONCAT(';',FieldVar,';')"_s, u';' + name + u';'),
+                        u"Id"_s},
+                       {{u"Measures"_s}, u"Meas"_s, u"FieldVar"_s + same, u"SUBSTRING_INDEX(Id,'-',3)"_s}};
+    return named(references);
+}
+
 QString measureSource(const QString &id) {
     return named({{{u"Measures"_s}, u"Meas"_s, u"Id_Sour="_s + sqlText(id), u"Id"_s}});
 }

@@ -25,6 +25,9 @@ QString planOf(const QString &person); // machines of the coming days; the plan 
 QString timeUsage(const QString &id);
 QString calculation(const QString &id);
 QString valueList(const QString &id); // fields that offer it
+// What names a user-defined field by its variable: the conditions of its value list, and others. Of ProF or
+// CAuF.
+QString variable(const QString &definitions, const QString &name, const QString &itsValueList);
 QString measureSource(const QString &id);
 QString measureIssue(const QString &code);
 QString consumptionType(const QString &id);

@@ -251,31 +251,31 @@ void FieldsPanel::draw() {
 
 void FieldsPanel::drawChoices(const Field &field, const modFields::FieldChoices &choices) {
     const bool choosesSeveral = field.FType == MultipleChoiceValue;
-    const QStringList texts =
-        choices.valueList.isEmpty() ? choices.shownTexts() : Comv::Load(choices.valueList);
+    m_choices = choices.valueList.isEmpty() ? choices.texts : Comv::Load(choices.valueList);
+    QStringList shown = choices.valueList.isEmpty() ? choices.shownTexts() : m_choices;
+    if (!choosesSeveral && (field.Mandat > 1 || m_ignoresLocks)) {
+        m_choices.prepend({});
+        shown.prepend({});
+    }
     lstF->clear();
     lstF->setMultiSelect(choosesSeveral);
-    if (!choosesSeveral && (field.Mandat > 1 || m_ignoresLocks))
-        lstF->addItem({});
-    lstF->addItems(texts);
-
-    const QString value = field.ValueTexts.join(u';');
-    const bool isThere = std::any_of(texts.begin(), texts.end(), [&](const QString &text) {
-        return modFields::StripBracketSuffix(text) == modFields::StripBracketSuffix(value);
-    });
-    const bool isSoldOut = !isThere && !value.isEmpty() && field.Stock != 0 &&
-                           modFields::fieldOwner().OwnerIO == modFields::InputFields;
-    txtF->setText(isSoldOut ? modFields::AppendBracketNumber(modFields::StripBracketSuffix(value), 0)
-                            : value);
-
+    lstF->addItems(shown);
+    showChosen(field);
     for (int row = 0; row < lstF->listCount(); ++row) {
-        if (!field.ValueTexts.contains(modFields::StripBracketSuffix(lstF->list(row))))
+        if (!field.ValueTexts.contains(m_choices[row], Qt::CaseInsensitive))
             continue;
         lstF->setListIndex(row);
         lstF->setSelected(row, true);
         if (!choosesSeveral)
             return;
     }
+}
+
+void FieldsPanel::showChosen(const Field &field) {
+    const QString value = field.ValueTexts.join(u';');
+    const bool isSoldOut = !value.isEmpty() && !m_choices.contains(value, Qt::CaseInsensitive) &&
+                           field.Stock != 0 && modFields::fieldOwner().OwnerIO == modFields::InputFields;
+    txtF->setText(isSoldOut ? modFields::AppendBracketNumber(value, 0) : value);
 }
 
 // Without the button of counters the box takes its room.

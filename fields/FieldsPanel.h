@@ -83,6 +83,7 @@ private:
     void openTitle();
     void closeTitle();
     void drawChoices(const Field &field, const modFields::FieldChoices &choices);
+    void showChosen(const Field &field);
     void applyEnabled();
     void placeBox();
     bool eventFilter(QObject *watched, QEvent *event) override;
@@ -96,7 +97,7 @@ private:
     void toggleList();
     void listPicked();
     void takeChoice();
-    QStringList enteredTexts(const Field &field, const QString &text) const;
+    QStringList chosenTexts(const Field &field) const;
     bool isRefused(const Field &field, QString &text);
     bool hasRuledOutValue();
 
@@ -111,6 +112,7 @@ private:
 
     std::optional<modFields::FieldsState> m_kept; // while another panel is at work
     QString m_machine;
+    QStringList m_choices; // what the rows of the list stand for
     int m_current = 0;
     int m_edited = -1;    // the field that the box holds
     quint64 m_serial = 0; // of the set that it belongs to

@@ -109,10 +109,10 @@ void FieldsPanel::listPicked() {
 // Who hears that the list was left finds the value there.
 void FieldsPanel::takeChoice() {
     if (const Field *field = currentField()) {
-        const QStringList texts = enteredTexts(*field, lstF->text());
         const ScopedValue filling(m_isFilling, true);
-        txtF->setText(texts.join(u';'));
-        modFields::SetFieldValues(m_current, texts);
+        if (m_isModified) // who only looked at the list changes nothing
+            modFields::SetFieldValues(m_current, chosenTexts(*field));
+        showChosen(*field);
     }
     txtF->setFocus(); // else it would wander to whatever comes next in the window
     lstF->hide();
@@ -120,15 +120,17 @@ void FieldsPanel::takeChoice() {
 
 // --- Checks
 
-QStringList FieldsPanel::enteredTexts(const Field &field, const QString &text) const {
+// What the list doesn't hold any more can't be taken away there.
+QStringList FieldsPanel::chosenTexts(const Field &field) const {
     if (field.FType == ChoiceValue)
-        return {modFields::StripBracketSuffix(text)};
-    if (field.FType != MultipleChoiceValue)
-        return {modFields::storedText(text, field.FType)};
-    QStringList chosen;
+        return lstF->listIndex() < 0 ? field.ValueTexts : QStringList(m_choices.value(lstF->listIndex()));
+    QStringList chosen = field.ValueTexts;
+    chosen.removeIf([this](const QString &text) {
+        return text.isEmpty() || m_choices.contains(text, Qt::CaseInsensitive);
+    });
     for (int row = 0; row < lstF->listCount(); ++row) {
         if (lstF->isSelected(row))
-            chosen << modFields::StripBracketSuffix(lstF->list(row));
+            chosen << m_choices.value(row);
     }
     return chosen;
 }
@@ -153,23 +155,29 @@ bool FieldsPanel::ValidateFieldValue(bool *wasModified) {
         VarnekUti::SelectAllText(txtF);
         return true;
     }
-    modFields::SetFieldValues(m_edited, enteredTexts(field, text));
+    modFields::SetFieldValues(m_edited, field.isChoice()
+                                            ? chosenTexts(field)
+                                            : QStringList(modFields::storedText(text, field.FType)));
     m_isModified = false;
     return hasRuledOutValue();
 }
 
-// The first one that the new value doesn't allow any more must be entered again: it is shown, and the user
-// told.
+// What the new value doesn't allow any more must be entered again: the first one is shown, and the user told
+// of each.
 bool FieldsPanel::hasRuledOutValue() {
-    const int child = modFields::FirstRuledOut(m_edited);
-    if (child < 0)
+    const QList<int> ruledOut = modFields::RuledOut(m_edited);
+    if (ruledOut.isEmpty())
         return false;
-    Field &field = modFields::fields()[child];
-    const QString former = field.ValueTexts.join(u';'), description = field.Desc;
-    field.ValueTexts = {QString()};
-    m_current = child;
+    QList<std::pair<QString, QString>> former;
+    for (const int index : ruledOut) {
+        Field &field = modFields::fields()[index];
+        former.append({field.Desc, field.ValueTexts.join(u';')});
+        field.ValueTexts = {QString()};
+    }
+    m_current = ruledOut.first();
     draw();
-    VarnekLan::ShowMessage(u"FieldValueNotAllowed"_s, description, former);
+    for (const auto &[description, value] : std::as_const(former))
+        VarnekLan::ShowMessage(u"FieldValueNotAllowed"_s, description, value);
     return true;
 }
 
@@ -197,6 +205,13 @@ bool FieldsPanel::isRefused(const Field &field, QString &text) {
 }
 
 bool FieldsPanel::HasEmptyMandatoryFieldForStage(const modFields::Stage &stage) {
+    if (modFields::fieldsState().isUnread) {
+        if (!modFields::ReadMissingFields()) {
+            VarnekLan::ShowMessage(u"DatabaseAway"_s);
+            return true;
+        }
+        RefreshFieldsPanel(m_machine, m_ignoresLocks);
+    }
     const FieldSet &set = modFields::fields();
     for (int i = 0; i < set.size(); ++i) {
         if (!modFields::isMandatoryAt(set[i], stage) || !modFields::isLeftEmpty(set[i]))

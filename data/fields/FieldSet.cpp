@@ -46,6 +46,13 @@ void ClearFieldSet() {
     static std::atomic<quint64> latest = 0; // for both sides
     fields().clear();
     fieldsState().serial = ++latest;
+    fieldsState().isUnread = false;
+}
+
+// Half a set would look like a record without values.
+static void leaveUnread() {
+    ClearFieldSet();
+    fieldsState().isUnread = true;
 }
 
 std::optional<QStringList> answerFor(const Field &field, const FieldAnswers &answers) {
@@ -83,7 +90,7 @@ void PushFieldSet(const void *holder) {
     QList<FieldsState::Copy> &copies = fieldsState().copies;
     if (holder)
         copies.removeIf([holder](const FieldsState::Copy &copy) { return copy.holder == holder; });
-    copies.append({holder, fields(), fieldsState().serial});
+    copies.append({holder, fields(), fieldsState().serial, fieldsState().isUnread});
 }
 
 void PopFieldSet() {
@@ -93,6 +100,7 @@ void PopFieldSet() {
     const FieldsState::Copy copy = state.copies.takeLast();
     state.set = copy.set;
     state.serial = copy.serial;
+    state.isUnread = copy.isUnread;
 }
 
 void ClearFieldSetStack() {
@@ -130,8 +138,10 @@ static Field defined(const ProF &definition) {
     return field;
 }
 
-// By owner, until the table changes. The database doesn't tell letter cases apart; owners are.
-static QHash<QString, QList<ProF>> definitionsOf(const QStringList &owners, const QString &table) {
+// By owner, until the table changes. The database doesn't tell letter cases apart; owners are. Nothing: there
+// was no answer.
+static std::optional<QHash<QString, QList<ProF>>> definitionsOf(const QStringList &owners,
+                                                                const QString &table) {
     using ByOwner = QHash<QString, QList<ProF>>;
     static VarnecPDB::Kept<ByOwner> products({u"ProF"_s}), inspections({u"CAuF"_s});
     ByOwner &known = (table == "ProF"_L1 ? products : inspections).now();
@@ -147,13 +157,13 @@ static QHash<QString, QList<ProF>> definitionsOf(const QStringList &owners, cons
         return found;
     const QList<ProF> read =
         record::load<ProF>({.table = table, .where = u"Id2 IN ("_s + sqlTextList(unknown) + u')'});
-    const bool isKnown = wasAnswered();
+    if (!wasAnswered())
+        return {};
     for (const QString &owner : std::as_const(unknown)) {
         QList<ProF> &own = found[owner];
         std::copy_if(read.begin(), read.end(), std::back_inserter(own),
                      [&](const ProF &definition) { return definition.Id2 == owner; });
-        if (isKnown)
-            known.insert(owner, own);
+        known.insert(owner, own);
     }
     return found;
 }
@@ -165,12 +175,14 @@ void LoadOwnerFieldDefs(const QString &definitions, const QString &owner, const 
     owners.removeAll(QString());
     if (owner.isEmpty() && owner2.isEmpty())
         return;
-    QHash<QString, QList<ProF>> byOwner = definitionsOf(owners, definitions);
-    for (QList<ProF> &own : byOwner)
+    auto byOwner = definitionsOf(owners, definitions);
+    if (!byOwner)
+        return leaveUnread();
+    for (QList<ProF> &own : *byOwner)
         own.removeIf([kind](const ProF &definition) { return !applies(definition.IO, kind); });
-    const QList<ProF> lenders = byOwner.value(machine);
+    const QList<ProF> lenders = byOwner->value(machine);
     for (const QString &each : {owner, owner2}) {
-        for (const ProF &definition : each.isEmpty() ? QList<ProF>() : byOwner.value(each)) {
+        for (const ProF &definition : each.isEmpty() ? QList<ProF>() : byOwner->value(each)) {
             Field field = defined(definition);
             const auto lender = std::find_if(lenders.begin(), lenders.end(), [&](const ProF &other) {
                 return other.Var == field.Var && other.FClass == field.FClass;
@@ -202,9 +214,23 @@ void SetFieldOwner(const FieldsRequest &request) {
 
 bool PrepareOwnerFields(const FieldsRequest &request) {
     SetFieldOwner(request);
+    fieldsState().request = request;
     LoadOwnerFieldDefs(request.definitions, request.owner, request.owner2, request.kind, request.machine);
     return LoadFieldValues(request.definitions, request.values, request.record,
                            {.matching = true, .keep = true, .fillDefaults = request.fillDefaults});
+}
+
+bool ReadMissingFields() {
+    FieldsState &state = fieldsState();
+    if (!state.isUnread)
+        return true;
+    const quint64 unread = state.serial;
+    PrepareOwnerFields(FieldsRequest(state.request));
+    for (FieldsState::Copy &copy : state.copies) {
+        if (copy.serial == unread)
+            copy = {copy.holder, state.set, state.serial, state.isUnread};
+    }
+    return !state.isUnread;
 }
 
 // --- Values
@@ -213,6 +239,7 @@ namespace {
 
 struct StoredValue {
     QString record;
+    QString definition;
     QString id;
     QString machDate;
     QString text;
@@ -221,20 +248,29 @@ struct StoredValue {
     int type = 0;
 };
 
-QList<StoredValue> storedValues(const QStringList &records, const QString &definitions,
-                                const QString &values) {
+// Nothing: there was no answer.
+std::optional<QList<StoredValue>> storedValues(const QStringList &records, const QString &definitions,
+                                               const QString &values) {
     QList<StoredValue> stored;
-    const auto rows = edb().query(
-        u"SELECT v.Id2,v.Id,v.MachDate,v.Val,v.Created,d.Var,d.FType FROM %1 v JOIN %2 d ON d.Id=v.Id_Field "
-        "WHERE v.Id2 IN (%3) ORDER BY v.MachDate,v.Id"_s.arg(sqlTable(values), sqlTable(definitions),
-                                                             sqlTextList(records)));
-    for (int row = 0; rows && row < rows->rowCount(); ++row)
+    const auto rows =
+        edb().query(u"SELECT v.Id2,d.Id,v.Id,v.MachDate,v.Val,v.Created,d.Var,d.FType FROM %1 v JOIN %2 d ON "
+                    "d.Id=v.Id_Field WHERE v.Id2 IN (%3) ORDER BY v.MachDate,v.Id"_s.arg(
+                        sqlTable(values), sqlTable(definitions), sqlTextList(records)));
+    if (!rows)
+        return {};
+    for (int row = 0; row < rows->rowCount(); ++row)
         stored.append({rows->text(row, 0), rows->text(row, 1), rows->text(row, 2), rows->text(row, 3),
-                       rows->text(row, 4), rows->text(row, 5), rows->text(row, 6).toInt()});
+                       rows->text(row, 4), rows->text(row, 5), rows->text(row, 6),
+                       rows->text(row, 7).toInt()});
     return stored;
 }
 
+// A product and its standard may have a field of the same variable.
 Field *fieldOf(const StoredValue &value, FieldSet &set, const ValueLoad &load) {
+    for (Field &field : set) {
+        if (field.Id == value.definition)
+            return &field;
+    }
     for (Field &field : set) {
         if (field.Var == value.variable)
             return &field;
@@ -286,8 +322,13 @@ bool ReadFieldValuesInto(FieldSet &set, const QString &definitions, const QStrin
         clearValues(set);
     if ((set.isEmpty() && load.matching) || record.isEmpty())
         return false;
+    const auto stored = storedValues({record}, definitions, values);
+    if (!stored) {
+        leaveUnread();
+        return false;
+    }
     bool hasLink = false;
-    for (const StoredValue &value : storedValues({record}, definitions, values)) {
+    for (const StoredValue &value : *stored) {
         if (value.record == record)
             hasLink |= addValue(value, set, load);
     }
@@ -303,7 +344,9 @@ QHash<QString, FieldSet> ReadFieldValuesOf(const QStringList &records, const Fie
         sets.insert(record, empty);
     if (records.isEmpty() || set.isEmpty())
         return sets;
-    for (const StoredValue &value : storedValues(records, definitions, values)) {
+    const auto stored = storedValues(records, definitions, values);
+    requireAnswer();
+    for (const StoredValue &value : stored.value_or(QList<StoredValue>())) {
         if (const auto found = sets.find(value.record); found != sets.end())
             addValue(value, *found, {.matching = true});
     }

@@ -56,16 +56,32 @@ struct FieldOwnerContext {
     bool StockMode = false; // the choices are what the stock has
 };
 
+struct FieldsRequest {
+    QString definitions = QStringLiteral("ProF");
+    QString values = QStringLiteral("PrFi"); // or CtFi
+    QString owner;                           // of the definitions
+    QString owner2;                          // its fields come behind those of the first
+    QString record;                          // owner of the values
+    int kind = OrderFields;
+    QString machine; // its definitions of the same fields lend their default values
+    bool stockMode = false;
+    bool fillDefaults = false; // in place of values that are stored empty
+};
+
 // The program works on one set at a time.
 struct FieldsState {
     FieldSet set;
     quint64 serial = 0; // another one whenever other definitions are read: a text was typed for one set only
+    // The database gave no answer: the set is empty, and nothing is saved until it was read.
+    bool isUnread = false;
+    FieldsRequest request; // of PrepareOwnerFields
     FieldOwnerContext owner;
     bool ReplaceAllValues = false; // the next save deletes first what is stored
     struct Copy {
         const void *holder;
         FieldSet set;
         quint64 serial;
+        bool isUnread;
     };
     QList<Copy> copies;
 };
@@ -116,19 +132,10 @@ FieldSet *pushedFieldSet(); // the latest; nullptr without one
 
 // --- Reading
 
-struct FieldsRequest {
-    QString definitions = QStringLiteral("ProF");
-    QString values = QStringLiteral("PrFi"); // or CtFi
-    QString owner;                           // of the definitions
-    QString owner2;                          // its fields come behind those of the first
-    QString record;                          // owner of the values
-    int kind = OrderFields;
-    QString machine; // its definitions of the same fields lend their default values
-    bool stockMode = false;
-    bool fillDefaults = false; // in place of values that are stored empty
-};
 // The definitions and the values, in two queries. True: one of the values is a link.
 bool PrepareOwnerFields(const FieldsRequest &request);
+// What PrepareOwnerFields couldn't read is read now, also for the copies of the set. False: no answer again.
+bool ReadMissingFields();
 void SetFieldOwner(const FieldsRequest &request); // without reading anything
 
 void LoadOwnerFieldDefs(const QString &definitions, const QString &owner, const QString &owner2, int kind,
@@ -146,7 +153,7 @@ bool LoadFieldValues(const QString &definitions, const QString &values, const QS
                      const ValueLoad &load = {});
 bool ReadFieldValuesInto(FieldSet &set, const QString &definitions, const QString &values,
                          const QString &record, const ValueLoad &load = {});
-// The same for many records in one query: the set with the values of each.
+// The same for many records in one query: the set with the values of each. Throws without an answer.
 QHash<QString, FieldSet> ReadFieldValuesOf(const QStringList &records, const FieldSet &set,
                                            const QString &definitions, const QString &values);
 

@@ -49,7 +49,7 @@ public:
     bool stopsAtRefusal = false;
 
     bool run() {
-        if (!findStoredKeys())
+        if (isUnread() || !findStoredKeys())
             refuse(m_values);
         else if (fieldsState().ReplaceAllValues)
             allOrNothing([this] { return deleteLoaded(true) && saveFields(); });
@@ -61,11 +61,21 @@ public:
     }
 
     bool runDeletes() {
-        deleteLoaded(false);
+        if (isUnread())
+            refuse(m_values);
+        else
+            deleteLoaded(false);
         return tellAll();
     }
 
 private:
+    // What wasn't read can't be told from what is empty; a standard would get its definitions twice.
+    bool isUnread() const {
+        const FieldsState &state = fieldsState();
+        const bool hasTarget = !copyOwner.isEmpty() && !state.copies.isEmpty();
+        return state.isUnread || (hasTarget && state.copies.last().isUnread);
+    }
+
     static QSet<QString> idsOf(const QString &table, const QString &where) {
         const QStringList ids = columnTexts({.table = table, .fields = u"Id"_s, .where = where});
         return {ids.begin(), ids.end()};
@@ -216,19 +226,13 @@ private:
                (loaded.isEmpty() ? VarnekUtiCommon::GetNowStamp() : VarnekUtiCommon::StampOf(loaded));
     }
 
-    // Choices may show a quantity that is no part of the value.
-    static QString textOf(const Field &field, qsizetype value) {
-        const QString &text = field.ValueTexts[value];
-        return field.isChoice() ? StripBracketSuffix(text) : text;
-    }
-
     bool updateValue(const Field &field, qsizetype value, const QString &definition) {
         const QString &id = field.ValueIds[value];
         const bool sent = send("Upd", id,
                                ChangeRecord::update(m_values)
                                    .setKey(u"Id_Field"_s, definition)
                                    .setKey(u"MachDate"_s, machDateOf(field, value))
-                                   .set(u"Val"_s, textOf(field, value))
+                                   .set(u"Val"_s, field.ValueTexts[value])
                                    .set(u"Id_Mod"_s, program().person.Id)
                                    .set(u"Modified"_s, VarnekUtiCommon::GetNowStamp())
                                    .where(u"Id"_s, id),
@@ -245,7 +249,7 @@ private:
         added.MachDate = machDateOf(field, value);
         added.Id2 = m_record;
         added.Id_Field = definition;
-        added.Val = textOf(field, value);
+        added.Val = field.ValueTexts[value];
         added.Id_Author = program().person.Id;
         added.Created = VarnekUtiCommon::GetNowStamp();
         ChangeRecord insertion = ChangeRecord::insert(m_values);
@@ -407,6 +411,8 @@ bool CopyFieldValuesFromOwner(const QString &source, const QString &target) {
     };
     load(source);
     const FieldSet lent = fields();
+    if (fieldsState().isUnread)
+        return true; // to be refused by the save
     if (std::all_of(lent.begin(), lent.end(), [](const Field &field) { return field.ValueTexts.isEmpty(); }))
         return false;
     load(target);

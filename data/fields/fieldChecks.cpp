@@ -57,13 +57,12 @@ static QString dateText(const QDateTime &date, int type) {
 }
 
 QString shownText(const Field &field, const QString &stored) {
-    constexpr int digits = 15;                           // that a number keeps
-    if (field.FType == NumberValue && !stored.isEmpty()) // nothing isn't 0
+    constexpr int digits = 15; // that a number keeps
+    if (field.FType == NumberValue && IsValidValue(stored, NumberValue))
         return modCommon::TrimDecimals(Regional::CSafeDbl(stored),
                                        std::clamp<int>(field.MaxLength, 0, digits));
-    if (isDateType(field.FType))
-        return stored.isEmpty() ? QString() : dateText(StampToDate(stored), field.FType);
-    return stored;
+    const QDateTime date = isDateType(field.FType) ? StampToDate(stored) : QDateTime();
+    return date.isValid() && DateToStamp(date) == stored ? dateText(date, field.FType) : stored;
 }
 
 bool isMandatoryAt(const Field &field, const Stage &stage) {

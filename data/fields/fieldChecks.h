@@ -11,6 +11,7 @@ bool CheckValueConditions(const QString &variable, const QString &valueList, con
 bool isDateType(int type);
 // Dates become stamps, or empty where they are none; links lose the characters that changes can't carry.
 QString storedText(const QString &typed, int type);
+// A text from before the type was changed stays as it is.
 QString shownText(const Field &field, const QString &stored);
 
 // What a mandatory field is mandatory for: the state of a self-inspection, or its final check.

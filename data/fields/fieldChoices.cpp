@@ -22,6 +22,10 @@ QStringList FieldChoices::shownTexts() const {
     return shown;
 }
 
+QString FieldChoices::valueOf(const QString &shownText) const {
+    return texts.value(shownTexts().indexOf(shownText), shownText);
+}
+
 namespace {
 
 // Does any value of another field narrow this one down?
@@ -49,9 +53,9 @@ FieldChoices stockFor(int index, const QString &machine) {
     StockTotals offered;
     const auto add = [&](const StockTotals &stock, bool alsoEmpty) {
         for (qsizetype i = 0; i < stock.keys.size(); ++i) {
-            const QString text = stock.keys[i].toUpper();
+            const QString &text = stock.keys[i];
             const double quantity = std::nearbyint(stock.quantities[i] / factor * 1000) / 1000;
-            if (quantity != 0 || alsoEmpty || offered.keys.contains(text))
+            if (quantity != 0 || alsoEmpty || offered.indexOf(text) >= 0)
                 offered.add(text, quantity);
         }
     };
@@ -118,17 +122,18 @@ FieldChoices FilterFieldChoices(int index, const QString &machine) {
     return choices;
 }
 
-int FirstRuledOut(int parent) {
+QList<int> RuledOut(int parent) {
     const FieldSet &set = fields();
+    QList<int> ruledOut;
     for (int i = 0; i < set.size(); ++i) {
         const bool isChild =
-            i != parent &&
+            i != parent && set[i].Locked == 0 &&
             !FiFi::FilterUponHierarchy(fieldOwner().definitions, set[parent].Var, std::nullopt, set[i].Var)
                  .isEmpty();
         if (isChild && !AreAllowed(i, set[i].ValueTexts))
-            return i;
+            ruledOut << i;
     }
-    return -1;
+    return ruledOut;
 }
 
 bool AreAllowed(int index, const QStringList &texts) {

@@ -10,12 +10,14 @@ struct FieldChoices {
     QString valueList;        // empty when the texts take its place
 
     QStringList shownTexts() const; // with the quantities in brackets
+    QString valueOf(const QString &shownText) const;
 };
 // For a field of the current set.
 FieldChoices FilterFieldChoices(int index, const QString &machine);
 // Do the values of the other fields allow these ones?
 bool AreAllowed(int index, const QStringList &texts);
-// The first field whose value the present one of a parent doesn't allow; -1: none.
-int FirstRuledOut(int parent);
+// The fields whose values the present one of a parent doesn't allow. Locked ones stay: nobody could enter
+// them.
+QList<int> RuledOut(int parent);
 
 } // namespace modFields

@@ -16,15 +16,8 @@ QString GetFieldClassName(int fieldClass) {
     return names.value(fieldClass);
 }
 
-static constexpr auto bracket = " ["_L1;
-
 QString AppendBracketNumber(const QString &text, double number) {
-    return text + bracket + localform::numberText(number) + u']';
-}
-
-QString StripBracketSuffix(const QString &text) {
-    const qsizetype suffix = text.indexOf(bracket);
-    return suffix < 0 ? text : text.left(suffix);
+    return text + u" ["_s + localform::numberText(number) + u']';
 }
 
 QString GetFieldValuePairsText() {
@@ -50,7 +43,7 @@ VarsAndValues GetFieldVarsAndFirstValues(int count, bool skipOrderFields) {
         if (skipOrderFields && each.IO == OrderFields)
             continue;
         found.variables << each.Var;
-        found.values << StripBracketSuffix(each.firstValue());
+        found.values << each.firstValue();
     }
     return found;
 }
@@ -88,14 +81,13 @@ FieldsByClass SplitFieldsByClass() {
     for (const Field &field : std::as_const(fields())) {
         if (field.ValueTexts.isEmpty())
             continue;
-        const QString first = field.firstValue();
-        const QString value = StripBracketSuffix(first);
+        const QString value = field.firstValue();
         switch (field.FClass) {
         case Generic:
             if (field.Var.compare("MaterialUse"_L1, Qt::CaseInsensitive) == 0)
-                found.materialUse = first;
+                found.materialUse = value;
             else
-                generic << field.Var + u'|' + first;
+                generic << field.Var + u'|' + value;
             break;
         case UnitOfMeasure:
             found.unitOfMeasure = value;
@@ -108,14 +100,14 @@ FieldsByClass SplitFieldsByClass() {
             found.lot = value;
             break;
         case NumericFactor:
-            found.factor = Regional::CSafeDbl(first);
+            found.factor = Regional::CSafeDbl(value);
             if (found.factor == 0)
                 found.factor = 1;
             break;
         default:
             const bool isPlace =
                 field.FClass <= Area || field.FClass == StorageZone || field.FClass == StorageUnit;
-            if (field.FClass <= ControlModule && !first.trimmed().isEmpty())
+            if (field.FClass <= ControlModule && !value.trimmed().isEmpty())
                 (isPlace ? locations : equipment) << value + u'|' + GetFieldClassName(field.FClass);
         }
     }

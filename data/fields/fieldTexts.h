@@ -22,9 +22,8 @@ enum FieldClass {
 };
 QString GetFieldClassName(int fieldClass); // empty from 19 on
 
-// Some value lists show a quantity behind the value: "L-100 [25]".
+// Choices from stock show a quantity behind the value, which is no part of it: "L-100 [25]".
 QString AppendBracketNumber(const QString &text, double number);
-QString StripBracketSuffix(const QString &text);
 
 QString GetFieldValuePairsText();    // "LOT;L-100;COLOR;red;"
 QString GetFieldAllowedValuesText(); // "LOT:,COLOR:red"

@@ -131,9 +131,10 @@ public:
     }
 
 private:
-    // An answer before may have ruled out a choice. Texts are free.
+    // An answer before may have ruled out a choice. Texts are free, and nobody could enter a locked one anew.
     static bool isPossible(int index, const QStringList &texts) {
-        return !modFields::fields()[index].isChoice() || modFields::AreAllowed(index, texts);
+        const Field &field = modFields::fields()[index];
+        return !field.isChoice() || field.Locked != 0 || modFields::AreAllowed(index, texts);
     }
 
     QStringList found(const Field &field) const {
@@ -166,7 +167,7 @@ private:
 
     const Field *previousOf(const Field &field) const {
         const auto same = std::find_if(m_previous.begin(), m_previous.end(),
-                                       [&](const Field &other) { return other.Var == field.Var; });
+                                       [&](const Field &other) { return other.Id == field.Id; });
         return same == m_previous.end() ? nullptr : &*same;
     }
 
@@ -227,9 +228,7 @@ QString proposalFor(const Field &field, const QString &text, const NewValuesRequ
 QStringList storedTexts(QStringList texts, const Field &field) {
     for (QString &text : texts) {
         const QString stored = modFields::storedText(text, field.FType);
-        if (field.isChoice())
-            text = modFields::StripBracketSuffix(text);
-        else if (!stored.isEmpty())
+        if (!stored.isEmpty())
             text = stored;
     }
     return texts;
@@ -252,7 +251,20 @@ static std::optional<QStringList> askFor(int index, const QStringList &texts,
                                                   request.title, request.subject);
     if (!answer || answer->value(0) != number.text)
         modFields::ReturnAutoIncrementValue(number);
-    return answer;
+    if (!answer)
+        return {};
+    QStringList values;
+    for (const QString &text : *answer)
+        values << choices.valueOf(text);
+    return values;
+}
+
+// Then nobody knows what to ask for.
+static bool isUnread(bool tells) {
+    const bool isUnread = modFields::fieldsState().isUnread;
+    if (isUnread && tells)
+        VarnekLan::ShowMessage(u"DatabaseAway"_s);
+    return isUnread;
 }
 
 bool AskFields(const NewValuesRequest &request, EnteredValues &entered) {
@@ -266,6 +278,8 @@ bool AskFields(const NewValuesRequest &request, EnteredValues &entered) {
         LoadGenericFields();
     }
     const Proposals proposals(request);
+    if (isUnread(request.interactive))
+        return false;
     for (int i = 0; i < modFields::fields().size(); ++i) {
         QStringList texts;
         const bool mustAsk = proposals.prepare(i, texts);
@@ -291,6 +305,8 @@ bool InsertFieldValues(const NewValuesRequest &request, const EnteredValues &ent
     if (request.reload)
         modFields::LoadOwnerFieldDefs(request.definitions, request.owner, request.owner2, request.kind,
                                       WithoutStamp(request.machDate));
+    if (modFields::fieldsState().isUnread)
+        return false;
     for (int i = 0; i < modFields::fields().size(); ++i) {
         const Field &field = modFields::fields()[i];
         const QStringList texts = modFields::answerFor(field, entered).value_or(QStringList(field.Values));
@@ -328,6 +344,8 @@ static bool askAtEnd(const tsio &movement, QList<FinishAnswer> &answers) {
                                    .record = movement.Id,
                                    .kind = modFields::InputFields,
                                    .machine = movement.Machine()});
+    if (isUnread(true))
+        return false;
     for (const Field &field : std::as_const(modFields::fields())) {
         if (field.Mandat != AtEnd)
             continue;

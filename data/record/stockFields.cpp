@@ -42,7 +42,8 @@ StockTotals stockByNextField(const StockQuestion &question, const QList<StockQua
     const auto fits = [&](const FieldSet &fields) {
         for (qsizetype i = 0; i < compared; ++i) {
             if (fields[i].Var == question.variables[i] &&
-                (fields[i].ValueTexts.isEmpty() || fields[i].firstValue() != question.values.value(i)))
+                (fields[i].ValueTexts.isEmpty() ||
+                 fields[i].firstValue().compare(question.values.value(i), Qt::CaseInsensitive) != 0))
                 return false;
         }
         return true;

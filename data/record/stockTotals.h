@@ -1,4 +1,5 @@
-// Quantities of one product by what its user-defined fields say: lots, places and the like.
+// Quantities of one product by what its user-defined fields say: lots, places and the like. Letter cases make
+// no difference; the first way to write it stays.
 #pragma once
 #include <QStringList>
 
@@ -6,8 +7,13 @@ struct StockTotals {
     QStringList keys;
     QList<double> quantities; // one each
 
+    qsizetype indexOf(const QString &key) const {
+        const auto found = std::ranges::find_if(
+            keys, [&](const QString &known) { return known.compare(key, Qt::CaseInsensitive) == 0; });
+        return found == keys.end() ? -1 : found - keys.begin();
+    }
     void add(const QString &key, double quantity) {
-        const qsizetype index = keys.indexOf(key);
+        const qsizetype index = indexOf(key);
         if (index >= 0) {
             quantities[index] += quantity;
             return;

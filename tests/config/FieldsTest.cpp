@@ -87,6 +87,34 @@ TEST_F(FieldsTest, KeepTheirRecordedValues) {
               id + u"\tLOT text"_s);
 }
 
+// Whatever names the variable would lose its field.
+TEST_F(FieldsTest, KeepTheirNameWhileItIsUsed) {
+    const auto rename = [this](const QString &variable) {
+        open(frmConfFields::Product, {u"HOUS100"_s});
+        chooseId(fields, u"mshFields"_s, variable);
+        write(fields, u"txtVar"_s, u"NEWNAME"_s);
+        press(u"cmdModify"_s);
+        return listed().contains(u"NEWNAME"_s);
+    };
+    database().run(u"DELETE FROM z9fifp;DELETE FROM z9calc;UPDATE z9caut SET FieldVar='';"
+                   "UPDATE z9meas SET FieldVar=''"_s);
+    for (const auto &[use, release] : {
+             std::pair(u"INSERT INTO z9fifp VALUES ('LOT','1','COLOUR','red')"_s, u"DELETE FROM z9fifp"_s),
+             {u"INSERT INTO z9calc (Id,Vars,Alg) VALUES ('C1','q,lot','1')"_s, u"DELETE FROM z9calc"_s},
+             {u"INSERT INTO z9prof (Id,Id2,Var,`Values`) VALUES ('N','X','NO','(LOT)000')"_s,
+              u"DELETE FROM z9prof WHERE Id='N'"_s},
+             {u"UPDATE z9caut SET FieldVar='COLOUR;LOT'"_s, u"UPDATE z9caut SET FieldVar=''"_s},
+         }) {
+        database().run(use);
+        EXPECT_FALSE(rename(u"LOT"_s)) << use.toStdString();
+        ASSERT_EQ(told.size(), 1);
+        EXPECT_TRUE(told.takeLast().contains(u"LOT"_s));
+        database().run(release);
+    }
+    EXPECT_TRUE(rename(u"LOT"_s));
+    EXPECT_EQ(told, QStringList());
+}
+
 TEST_F(FieldsTest, OfSeveralTasksAreOneForEach) {
     open(frmConfFields::Tasks, {u"M-1"_s, u"M-2"_s});
     enter(u"WIDTH"_s, 0);

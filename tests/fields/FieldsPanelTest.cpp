@@ -127,6 +127,65 @@ TEST_F(FieldsPanelTest, TakesChoicesFromTheList) {
     EXPECT_TRUE(fields()[1].ValueTexts.isEmpty());
 }
 
+// Lists change, and what was recorded stays.
+TEST_F(FieldsPanelTest, KeepsWhatAListNoLongerHolds) {
+    database().run(
+        u"INSERT INTO z9comv (Id_Comb,Val) VALUES ('RAL','grey [RAL 7001]'),('RAL','grey [RAL 7035]')"_s);
+    store(u"1"_s, u"O1"_s, u"P1.COLOR"_s, u"pink"_s);
+    store(u"2"_s, u"O1"_s, u"P1.SEVERAL"_s, u"pink"_s);
+    store(u"3"_s, u"O1"_s, u"P1.SEVERAL"_s, u"red"_s);
+    show({{.Var = u"COLOR"_s, .FType = 7, .Mandat = 2, .Id_Comb = u"RAL"_s},
+          {.Var = u"SEVERAL"_s, .FType = 12, .Id_Comb = u"COLORS"_s}});
+    const auto openAndClose = [&] {
+        hand::click(box());
+        hand::click(box());
+        EXPECT_FALSE(window.panel.ValidateFieldValue());
+    };
+    openAndClose();
+    EXPECT_EQ(box().text(), u"pink"_s);
+    press(u"cmdRight"_s);
+    openAndClose();
+    EXPECT_TRUE(enteredAnswers().isEmpty());
+    hand::click(box());
+    pick(0);
+    hand::click(box());
+    EXPECT_THAT(fields()[1].ValueTexts, ElementsAre(u"pink"_s, u"blue"_s, u"red"_s));
+    press(u"cmdLeft"_s);
+    hand::click(box());
+    pick(2);
+    EXPECT_FALSE(window.panel.ValidateFieldValue());
+    EXPECT_TRUE(SaveFieldValues(u"PrFi"_s, u"M1"_s, {}, u"O1"_s));
+    EXPECT_THAT(stored(u"O1"_s), ElementsAre(u"P1.COLOR=grey [RAL 7035]"_s, u"P1.SEVERAL=blue"_s,
+                                             u"P1.SEVERAL=pink"_s, u"P1.SEVERAL=red"_s));
+}
+
+// What couldn't be read isn't empty: nobody can go on without it, and the next press has it.
+TEST_F(FieldsPanelTest, WaitsForFieldsThatCouldNotBeRead) {
+    for (const QString &table : {u"z9prfi"_s, u"z9prof"_s}) {
+        const QString record = table;
+        store(table, record, u"P1.LOT"_s, u"A1"_s);
+        database().run(u"RENAME TABLE %1 TO away"_s.arg(table));
+        if (table == u"z9prfi")
+            show({{.Var = u"LOT"_s, .FType = 4, .Mandat = 1}, {.Var = u"BORE"_s, .FType = 4, .Mandat = 1}});
+        VarnecPDB::ForgetAllLookups();
+        PrepareOwnerFields({.owner = u"P1"_s, .record = record});
+        PushFieldSet();
+        window.panel.RefreshFieldsPanel(u"M1"_s);
+        messages.texts.clear();
+        EXPECT_TRUE(window.panel.HasEmptyMandatoryField());
+        EXPECT_THAT(messages.texts, ElementsAre(VarnekLan::GetMessageText(u"DatabaseAway"_s)));
+        EXPECT_FALSE(SaveFieldValues(u"PrFi"_s, u"M1"_s, {}, record));
+        database().run(u"RENAME TABLE away TO %1"_s.arg(table));
+        EXPECT_TRUE(window.panel.HasEmptyMandatoryField());
+        EXPECT_EQ(label(u"lblV"_s), u"(2/2)"_s);
+        hand::type(box(), u"7"_s);
+        EXPECT_FALSE(window.panel.ValidateFieldValue() || window.panel.HasEmptyMandatoryField());
+        EXPECT_EQ(pushedFieldSet()->size(), 2);
+        EXPECT_TRUE(SaveFieldValues(u"PrFi"_s, u"M1"_s, {}, record));
+        EXPECT_THAT(stored(record), ElementsAre(u"P1.BORE=7"_s, u"P1.LOT=A1"_s));
+    }
+}
+
 TEST_F(FieldsPanelTest, RefusesNumbersOutOfRange) {
     show({{.Var = u"FORCE"_s, .FType = 1, .Id_Comb = u"RANGE"_s}, {.Var = u"NOTE"_s, .FType = 4}});
     const std::pair<QString, bool> cases[] = {{u"0"_s, true}, {u"12a"_s, true}, {u"7"_s, false}, {{}, false}};
@@ -197,18 +256,25 @@ TEST_F(FieldsPanelTest, TakesWhatSomebodyEnters) {
 
 TEST_F(FieldsPanelTest, AsksAgainForWhatIsNoLongerAllowed) {
     database().run(
-        u"INSERT INTO z9fifp (Var_Parent,Val_Parent,Var,Val) VALUES ('COLOR','red','SHADE','dark')"_s);
+        u"INSERT INTO z9fifp (Var_Parent,Val_Parent,Var,Val) VALUES "
+        "('COLOR','red','SHADE','dark'),('COLOR','red','TONE','warm'),('COLOR','red','FIXED','1')"_s);
     VarnecPDB::ForgetAllLookups();
     store(u"V1"_s, u"O1"_s, u"P1.COLOR"_s, u"blue"_s);
     store(u"V2"_s, u"O1"_s, u"P1.SHADE"_s, u"light"_s);
+    store(u"V3"_s, u"O1"_s, u"P1.TONE"_s, u"cold"_s);
+    store(u"V4"_s, u"O1"_s, u"P1.FIXED"_s, u"2"_s);
     show({{.Var = u"COLOR"_s, .Desc = u"Colour"_s, .FType = 4},
-          {.Var = u"SHADE"_s, .Desc = u"Shade"_s, .FType = 4}});
+          {.Var = u"FIXED"_s, .FType = 4, .Locked = 1}, // nobody could enter it again
+          {.Var = u"SHADE"_s, .Desc = u"Shade"_s, .FType = 4},
+          {.Var = u"TONE"_s, .Desc = u"Tone"_s, .FType = 4}});
     box().setText(u"red"_s);
     EXPECT_TRUE(window.panel.ValidateFieldValue());
     EXPECT_EQ(label(u"lblFDesc"_s) + box().text(), u"Shade:"_s);
     EXPECT_THAT(
         messages.texts,
-        ElementsAre(u"\"light\" is no longer possible for the field \"Shade\". Please enter it again."_s));
+        ElementsAre(u"\"light\" is no longer possible for the field \"Shade\". Please enter it again."_s,
+                    u"\"cold\" is no longer possible for the field \"Tone\". Please enter it again."_s));
+    EXPECT_EQ(fields()[1].firstValue() + fields()[3].firstValue(), u"2"_s);
     EXPECT_FALSE(window.panel.ValidateFieldValue());
 }
 

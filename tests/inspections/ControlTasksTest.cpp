@@ -90,6 +90,18 @@ TEST_F(ControlTasksTest, ACardIsAnsweredOnceItsValuesAreThere) {
     EXPECT_EQ(rows(u"SELECT CONCAT(Status,Ended,Id_Perf) FROM z9ctrl WHERE Id='1'"_s), u"0"_s);
 }
 
+// Without its values nobody knows what is missing.
+TEST_F(ControlTasksTest, NothingIsSignedWhileItsValuesCannotBeRead) {
+    database().run(u"RENAME TABLE z9ctfi TO away"_s);
+    open(1);
+    answer(1);
+    EXPECT_EQ(std::exchange(told, {}), QStringList(texts(u"DatabaseAway"_s)));
+    database().run(u"RENAME TABLE away TO z9ctfi"_s);
+    answer(1);
+    EXPECT_EQ(told, QStringList(texts(u"NOTEMPTY"_s)));
+    EXPECT_EQ(states(), u"0,0"_s);
+}
+
 TEST_F(ControlTasksTest, AStartedOrderBringsATaskThatSomebodyElseApproves) {
     database().run(u"DELETE FROM z9ctrl"_s);
     const QString now = VarnekUtiCommon::GetNowStamp();

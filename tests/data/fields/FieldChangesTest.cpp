@@ -34,7 +34,7 @@ TEST_F(FieldChangesTest, SavesWhatWasChanged) {
     for (int again = 0; again < 2; ++again) {
         EXPECT_TRUE(SaveFieldValues(u"PrFi"_s, u"M2"_s, {}, u"O1"_s));
         EXPECT_THAT(stored(u"O1"_s), ElementsAre(u"P1.COLOR=blue"_s, u"P1.LOT=Steel [S235]"_s,
-                                                 u"P1.TESTS=soft"_s, u"P1.TESTS=wet"_s));
+                                                 u"P1.TESTS=soft"_s, u"P1.TESTS=wet [5]"_s));
     }
     EXPECT_EQ(value(u"V1"_s).MachDate, u"M220240301080000"_s); // on the new machine, at its time
     EXPECT_EQ(value(u"V1"_s).Id_Mod, u"ANN"_s);

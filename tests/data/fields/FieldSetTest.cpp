@@ -35,6 +35,16 @@ TEST_F(FieldsTest, ReadsTheFieldsOfAnOrder) {
     EXPECT_THROW(field(0), RunTimeError);
 }
 
+// A product and its standard may have a field of the same variable.
+TEST_F(FieldsTest, GivesEachFieldItsOwnValue) {
+    define({.Id2 = u"P1"_s, .Var = u"LOT"_s});
+    define({.Id2 = u"M1-1-P1"_s, .Var = u"LOT"_s});
+    store(u"1"_s, u"O1"_s, u"M1-1-P1.LOT"_s, u"s"_s);
+    store(u"2"_s, u"O1"_s, u"P1.LOT"_s, u"p"_s);
+    PrepareOwnerFields({.owner = u"P1"_s, .owner2 = u"M1-1-P1"_s, .record = u"O1"_s});
+    EXPECT_EQ(GetFieldValuePairsText(), u"LOT;p;LOT;s;"_s);
+}
+
 // Every quantity asks for them. Others' changes are heard of, or not while the central station is away.
 TEST_F(FieldsTest, KeepsDefinitionsUntilTheyChange) {
     define({.Id2 = u"P1"_s, .Var = u"LOT"_s, .Desc = u"old"_s});
@@ -137,16 +147,16 @@ TEST_F(FieldsTest, DescribesTheSetToOthers) {
         return field;
     };
     fields() = {
-        with({.Var = u"LOT"_s, .Desc = u"Lot"_s, .IO = 1, .FClass = Lot, .Stock = 1}, {u"L-1 [25]"_s}),
+        with({.Var = u"LOT"_s, .Desc = u"Lot"_s, .IO = 1, .FClass = Lot, .Stock = 1}, {u"L-1 [A]"_s}),
         with({.Var = u"materialuse"_s, .Desc = u"Use"_s}, {u"Consumed"_s}),
         with({.Var = u"COLOR"_s, .Desc = u"Colour"_s, .Values = u"red"_s, .FType = 7}, {u"blue"_s, u"red"_s}),
         with({.Var = u"SITE"_s, .FClass = Site}, {u" "_s}),
         with({.Var = u"HALL"_s, .FClass = Area}, {u"H1"_s}),
-        with({.Var = u"CELL"_s, .FClass = ProcessCell}, {u"C1 [2]"_s}),
+        with({.Var = u"CELL"_s, .FClass = ProcessCell}, {u"C1"_s}),
         with({.Var = u"FACTOR"_s, .FClass = NumericFactor, .Stock = 1}, {u"0"_s}),
         with({.Var = u"EMPTY"_s}, {})};
     const FieldsByClass sorted = SplitFieldsByClass();
-    EXPECT_EQ(sorted.lot, u"L-1"_s);
+    EXPECT_EQ(sorted.lot, u"L-1 [A]"_s);
     EXPECT_EQ(sorted.materialUse, u"Consumed"_s);
     EXPECT_EQ(sorted.generic, u"COLOR|blue"_s);
     EXPECT_EQ(sorted.locations, u"H1|Area"_s);
@@ -159,8 +169,7 @@ TEST_F(FieldsTest, DescribesTheSetToOthers) {
     EXPECT_EQ(GetFieldValuesByTypeText(false).count(u'\t'), 7);
     const VarsAndValues inputs = GetFieldVarsAndFirstValues(3, true);
     EXPECT_THAT(inputs.variables, ElementsAre(u"LOT"_s));
-    EXPECT_THAT(inputs.values, ElementsAre(u"L-1"_s));
-    EXPECT_EQ(StripBracketSuffix(u" [1]"_s), QString());
+    EXPECT_THAT(inputs.values, ElementsAre(u"L-1 [A]"_s));
     EXPECT_EQ(GetFieldClassName(18), u"ControlModule"_s);
     EXPECT_EQ(GetFieldClassName(19) + GetFieldClassName(20), QString());
 }

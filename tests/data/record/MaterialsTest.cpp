@@ -180,8 +180,9 @@ TEST_F(StockTest, AddsUpWhatIsThere) {
         Tsst::FilterUponStock({.product = u"W"_s, .variables = {u"LOT"_s}, .values = {u"A1"_s}});
     EXPECT_EQ(zones.keys, QStringList({u"Z1"_s, u"Z2"_s}));
     EXPECT_EQ(zones.quantities, QList<double>({7, 3}));
-    EXPECT_TRUE(Tsst::FilterUponStock({.product = u"W"_s, .variables = {u"LOT"_s}, .values = {u"a1"_s}})
-                    .keys.isEmpty());
+    EXPECT_EQ(
+        Tsst::FilterUponStock({.product = u"W"_s, .variables = {u"LOT"_s}, .values = {u"a1"_s}}).quantities,
+        QList<double>({7, 3}));
     EXPECT_TRUE(Tsst::FilterUponStock({.product = u"W"_s}).keys.isEmpty());
     EXPECT_EQ(Tsst::LoadByProd(u"W"_s).value(0).fields, u"A1\tZ1"_s);
     EXPECT_EQ(tssv::LoadByProd(u"W"_s).value(0).fields, u"A1\tZ2"_s);
@@ -217,8 +218,10 @@ TEST_F(StockTest, OffersWhatIsInStock) {
     EXPECT_EQ(modFields::FilterFieldChoices(1, u"M1"_s).texts, QStringList(u"Z5"_s));
     program().link.Integration = 1;
     program().link.IntegrationURL = u"http://erp"_s;
+    database().run(u"UPDATE z9prfi SET Val='Zone-1' WHERE Val='Z1' AND Id2='s1';"
+                   "UPDATE z9prfi SET Val='ZONE-1' WHERE Val='Z1'"_s);
     const modFields::FieldChoices choices = modFields::FilterFieldChoices(1, u"M1"_s);
-    EXPECT_EQ(choices.texts, QStringList({u"Z1"_s, u"Z2"_s}));
+    EXPECT_EQ(choices.texts, QStringList({u"Zone-1"_s, u"Z2"_s})); // as the stock writes it first
     EXPECT_EQ(choices.quantities, QList<double>({3.5, 2}));
     EXPECT_EQ(choices.valueList, QString());
     // The first field has none before it that could narrow it down: it is typed.
