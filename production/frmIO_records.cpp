@@ -41,8 +41,11 @@ tsio frmIO::entered() const {
 }
 
 std::optional<modIO::MovementChange> frmIO::changeOf(const QString &product, const QString &record) const {
-    modIO::MovementChange how{
-        .orderId = txtPN->text(), .isReported = !InterfaceIgnored, .isWeighed = chkKg->isTicked()};
+    const bool isRecorded = m_caller == ProductionRecord; // the ERP system hears of no plans
+    modIO::MovementChange how{.orderId = txtPN->text(),
+                              .isRecorded = isRecorded,
+                              .isReported = isRecorded && !InterfaceIgnored,
+                              .isWeighed = chkKg->isTicked()};
     if (!modMain::GetProductWeightAndEquiv(MachineId, product, record, how.weight, how.equivalence)) {
         VarnekLan::ShowMessage(u"DatabaseAway"_s);
         return {};
@@ -50,8 +53,8 @@ std::optional<modIO::MovementChange> frmIO::changeOf(const QString &product, con
     if (record.isEmpty())
         how.equivalence *= modFields::EnteredFactor();
     const QString grouper = Prod::GetGrouper(MachineId, u"0"_s, StampOf(MachDate));
-    how.countsForOrder = ActivePage == Outputs && m_caller == ProductionRecord && !grouper.isEmpty() &&
-                         grouper == txtProductId->text();
+    how.countsForOrder =
+        ActivePage == Outputs && isRecorded && !grouper.isEmpty() && grouper == txtProductId->text();
     // What is 0 can't be counted with: the quantity stays as it was typed.
     const auto mend = [&](double &factor, const QString &nameKey, bool isUsed) {
         if (factor != 0)
@@ -153,10 +156,9 @@ bool frmIO::AddRecord() {
     movement.FillRecord();
     const modFields::KeepFieldSet panel;
     const auto fields = askFields(movement, templateRecord(movement.Id_Prod));
-    auto how = fields ? changeOf(movement.Id_Prod) : std::nullopt;
+    const auto how = fields ? changeOf(movement.Id_Prod) : std::nullopt;
     if (!how)
         return false;
-    how->isReported &= m_caller == ProductionRecord;
     toStoredUnit(movement, *how);
     bool targetReached = false;
     if (!modIO::AddMovement(movement, *how, *fields, targetReached))
@@ -253,13 +255,17 @@ void frmIO::deleteSelected() {
         return;
     if (showsRecords()) {
         tsio movement;
-        auto how = changeOf(row->Id_Prod, row->Id);
+        const auto how = changeOf(row->Id_Prod, row->Id);
         if (!how)
             return;
-        how->isReported &= m_caller == ProductionRecord;
         const bool isThere = movement.GetRecord(row->Id);
         if (!isThere && VarnekUti::TellUnanswered({}))
             return;
+        if (isThere && movement.Modified != row->Modified) {
+            RefreshWindow();
+            VarnekLan::ShowMessage(u"ChangedElsewhere"_s);
+            return;
+        }
         const auto result = isThere ? modIO::DeleteMovement(movement, *how) : modIO::DeletedMovement::Deleted;
         if (result == modIO::DeletedMovement::Failed)
             return;
@@ -290,6 +296,12 @@ void frmIO::putReference() {
 bool frmIO::ReplaceInputProduct(bool &cancelled) {
     const auto row = listed(selectedRow());
     const QString now = GetNowStamp();
+    if (!txtPN->text().isEmpty() && !sche().OrderIsWorkingOnMach(MachineId, txtPN->text(), now)) {
+        cancelled = true;
+        if (!VarnekUti::TellUnanswered({})) // the one that works now has other materials
+            VarnekLan::ShowMessage(u"NeedCurrentOrderOnMach"_s);
+        return false;
+    }
     const auto refuse = [](const QString &detail) {
         VarnekLan::ShowMessage(u"CouldNotFinishFields"_s, detail);
         return false;

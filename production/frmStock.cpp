@@ -83,6 +83,7 @@ void frmStock::connectControls() {
     connect(grdStock, &ui::GridBase::scrolled, this, &frmStock::placeEditor);
     connect(grdStock, &ui::GridBase::extentChanged, this, &frmStock::placeEditor);
     connect(txtCell, &ui::TextBox::changed, this, &frmStock::typed);
+    connect(txtCell, &ui::Widget::lostFocus, this, &frmStock::showAmount); // in place of a refused one
     // Nothing typed is lost: the figures only look otherwise.
     connect(chkKg, &ui::Widget::clicked, this, [this] {
         if (!m_isFilling)
@@ -124,7 +125,7 @@ bool frmStock::askErp(const Screens::StockRequest &request) {
     QString error;
     const bool isThere = modInterfaceClient::GetMaterialInformation(
         {.id = request.product, .lot = request.lot, .location = request.location, .unit = request.unit}, 0,
-        true, error);
+        false, error);
     if (messageWindow().hide)
         messageWindow().hide();
     if (isThere)
@@ -169,8 +170,10 @@ void frmStock::LoadStockRows() {
     for (const StockRecord::Lot &local : tssv::LoadByProd(product)) {
         const QStringList fields = local.fields.split(u'\t');
         const auto same = std::ranges::find_if(m_lots, [&](const Lot &lot) {
-            return lot.fields.first(std::min(keys, lot.fields.size())) ==
-                   fields.first(std::min(keys, fields.size()));
+            const auto compared = [keys](const QStringList &all) {
+                return all.first(std::min(keys, all.size())).join(u'\t');
+            };
+            return compared(lot.fields).compare(compared(fields), Qt::CaseInsensitive) == 0;
         });
         if (same == m_lots.end())
             m_lots.append({local.id, fields, local.quantity});
@@ -209,6 +212,7 @@ bool frmStock::hasEntries() const {
 void frmStock::BuildGrid() {
     const ui::WaitCursor wait(this);
     QStringList forms, captions;
+    m_lotFields.clear();
     m_unitField = -1;
     {
         const modFields::KeepFieldSet callers;
@@ -217,7 +221,8 @@ void frmStock::BuildGrid() {
             if (field.Stock != 1)
                 continue;
             if (field.FClass == modFields::UnitOfMeasure)
-                m_unitField = int(forms.size());
+                m_unitField = int(m_lotFields.size());
+            m_lotFields << field.Id;
             const bool isHidden = field.FClass == modFields::EquivalenceFactor || field.Desc.isEmpty();
             forms << (isHidden ? u"0NR"_s : u"10AL"_s);
             captions << QString(field.Desc).replace(u',', u' ');
@@ -272,10 +277,8 @@ void frmStock::ShowCellEditor(bool byUser) {
         txtCell->hide();
         return;
     }
-    {
-        const ScopedValue filling(m_isFilling, true);
-        txtCell->setText(amount(shown(m_lots[row].consumed)));
-    }
+    m_consumedBefore = m_lots[row].consumed;
+    showAmount();
     txtCell->setVisible(true);
     placeEditor();
     txtCell->setFocus();
@@ -284,6 +287,13 @@ void frmStock::ShowCellEditor(bool byUser) {
         modGUI_Uti::ShowInputKeyboard(txtCell, {.type = VarnekUtiCommon::NumberValue,
                                                 .fieldName = VarnekLan::TranslateText(u"Qt"_s),
                                                 .maxNumber = shown(m_lots[row].quantity)});
+}
+
+void frmStock::showAmount() {
+    const int row = grdStock->row();
+    const ScopedValue filling(m_isFilling, true);
+    if (row >= 0 && row < m_lots.size())
+        txtCell->setText(amount(shown(m_lots[row].consumed)));
 }
 
 void frmStock::placeEditor() {
@@ -295,6 +305,7 @@ void frmStock::placeEditor() {
     txtCell->raise();
 }
 
+// Of an amount that is too large no beginning counts either.
 void frmStock::typed() {
     const int row = grdStock->row();
     const QString entry = txtCell->text().isEmpty() ? u"0"_s : txtCell->text();
@@ -304,13 +315,10 @@ void frmStock::typed() {
     Lot &lot = m_lots[row];
     const double consumed = stored(Regional::CSafeDbl(entry));
     constexpr double rounding = 0.001; // what three decimals hide
-    if (consumed < 0 || shown(consumed - lot.quantity) >= rounding) {
+    const bool isRefused = consumed < 0 || shown(consumed - lot.quantity) >= rounding;
+    if (isRefused)
         showNotice(VarnekLan::GetMessageText(u"StockShort"_s, m_request.product), noticeSeconds);
-        const ScopedValue filling(m_isFilling, true);
-        txtCell->setText(amount(shown(lot.consumed)));
-        return;
-    }
-    lot.consumed = consumed;
+    lot.consumed = isRefused ? m_consumedBefore : consumed;
     showRow(row);
     showTotals();
 }
@@ -371,6 +379,7 @@ bool frmStock::SaveConsumptions() {
         return false;
     }
     const modIO::MovementChange how{.orderId = m_request.orderId,
+                                    .isRecorded = true,
                                     .isReported = true,
                                     .isWeighed = chkKg->isTicked(),
                                     .weight = m_request.weight,
@@ -415,6 +424,10 @@ bool frmStock::consume(Lot &lot, const modIO::MovementChange &how, const QString
     modFields::SetFieldOwner(request);
     for (const Field &field : std::as_const(modFields::fields())) {
         QStringList values = field.ValueTexts;
+        const QString ofLot = lot.fields.value(m_lotFields.indexOf(field.Id));
+        if (lot.record.isEmpty() && !ofLot.isEmpty())
+            values =
+                field.FType == VarnekUtiCommon::MultipleChoiceValue ? ofLot.split(u',') : QStringList(ofLot);
         if (field.FClass == modFields::UnitOfMeasure && !m_request.unit.isEmpty())
             values = {m_request.unit};
         else if (field.FClass == modFields::EquivalenceFactor)

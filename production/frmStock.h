@@ -48,6 +48,7 @@ private:
     void ShowCellEditor(bool byUser);
     void placeEditor();
     void typed();
+    void showAmount();
     void keyDown(int &code);
 
     void accept();
@@ -77,7 +78,9 @@ private:
 
     Screens::StockRequest m_request;
     QList<Lot> m_lots;
-    int m_unitField = -1; // among the fields of a lot
+    double m_consumedBefore = 0; // of the lot that is edited, until something else was accepted
+    QStringList m_lotFields;     // definitions of what the fields of a lot say
+    int m_unitField = -1;        // among them
     QList<int> m_alignments;
     bool m_isFilling = false;
 };

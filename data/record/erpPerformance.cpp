@@ -247,12 +247,6 @@ Result SyncStockProduction(const StockProduction &record, QString &syncId, QStri
     return Accepted;
 }
 
-// While the ERP system blocks changes, even what stays the same is sent again.
-static bool mustCancel(const StockMovement &record, const QString &syncId) {
-    return !isRefusedId(syncId) &&
-           (record.previousQuantity != record.newQuantity || modGUI_Uti::isERPBlocked());
-}
-
 static Performance performanceOf(const StockMovement &record, const Attributes &attributes, double quantity) {
     Performance performance{.machine = record.machine,
                             .orderId = record.orderId,
@@ -297,7 +291,7 @@ Result SyncStockConsumption(const StockMovement &record, QString &syncId, QStrin
         return switchedOff(record.quiet, error);
     const Performance previous = previousPerformance(record);
     if (record.previousQuantity > 0 && !syncId.isEmpty()) {
-        if (mustCancel(record, syncId)) {
+        if (!isRefusedId(syncId)) {
             const Result result = SendCancelProductionPerformance(previous, record.quiet, syncId, error);
             if (failed(result)) {
                 notify(u"StockConsumeCancelError"_s, syncId, error);

@@ -1,6 +1,7 @@
 #include "data/record/movementChange.h"
 
 #include "comm/trace.h"
+#include "core/db/requireAnswer.h"
 #include "core/db/runInTransaction.h"
 #include "core/lang/MessageWindow.h"
 #include "core/lang/VarnekLan.h"
@@ -56,9 +57,30 @@ modInterfaceClient::StockMovement reportOf(const tsio &movement, const MovementC
             .end = movement.DateTime()};
 }
 
-// The result of a step that failed names what could not be stored.
+// The result of a step that failed names what could not be stored; empty: somebody else was faster.
 void tellNotStored(const QString &key) {
-    record::tellRefused(VarnekLan::TranslateText(key).toLower());
+    if (key.isEmpty())
+        VarnekLan::ShowMessage(u"ChangedElsewhere"_s);
+    else
+        record::tellRefused(VarnekLan::TranslateText(key).toLower());
+}
+
+// Nobody else changes it until the end of the transaction. While the ERP system is asked it has no quantity.
+bool isAsRead(tsio read, QString &failed) {
+    const QList<tsio> stored =
+        record::loadFrom<tsio>(u"SELECT * FROM z9tsio WHERE Id=%1 FOR UPDATE"_s.arg(sqlText(read.Id)));
+    failed = wasAnswered() ? QString() : u"TheRelations"_s;
+    if (stored.isEmpty())
+        return false;
+    if (stored.first().Qt == 0)
+        read.Qt = 0;
+    return record::isSameToPeople(stored.first(), read);
+}
+
+bool isOwnerThere(const tsio &movement, QString &failed) {
+    const auto owner = edb().query(u"SELECT Id FROM z9tspr WHERE Id=? FOR UPDATE"_s, {movement.Id2});
+    failed = owner ? QString() : u"TheRelations"_s;
+    return owner && owner->rowCount() > 0;
 }
 
 bool addToOrder(const tsio &movement, const MovementChange &how, double quantity, bool &targetReached) {
@@ -119,6 +141,8 @@ bool AddMovement(tsio &movement, const MovementChange &how, const NewFields &fie
     movement.Created = VarnekUtiCommon::GetNowStamp();
     QString failed;
     const bool isStored = runInTransaction([&] {
+        if (how.isRecorded && !isOwnerThere(movement, failed))
+            return false;
         failed = u"Fields"_s;
         if (!modFieldsGen::InsertFieldValues(fields.request, fields.answers))
             return false;
@@ -138,10 +162,16 @@ bool AddMovement(tsio &movement, const MovementChange &how, const NewFields &fie
 // --- Changing
 
 // A change that failed may have taken back what the ERP system had: it gets that again, and the record its
-// quantity.
-static void restore(const tsio &before, const MovementChange &how, const tsio &reported) {
+// quantity. What somebody else has made of it meanwhile stays.
+static void restore(const tsio &read, const MovementChange &how, const tsio &reported) {
     tsio stored;
-    if (!stored.GetRecord(before.Id) || (stored.Qt == before.Qt && reported.Id_Sync == before.Id_Sync))
+    if (!stored.GetRecord(read.Id)) {
+        if (wasAnswered())
+            erpLedger::settleGone(u"TSIO"_s, read.Id);
+        return;
+    }
+    const tsio &before = stored.Modified == read.Modified ? read : stored;
+    if (stored.Qt == before.Qt && reported.Id_Sync == before.Id_Sync)
         return;
     QString syncId = reported.Id_Sync;
     QString error;
@@ -158,6 +188,11 @@ static void restore(const tsio &before, const MovementChange &how, const tsio &r
 
 bool ChangeMovement(const tsio &before, tsio &after, const MovementChange &how, bool &targetReached,
                     const std::optional<NewFields> &newFields) {
+    QString failed;
+    if (!isAsRead(before, failed)) { // the ERP system needn't hear of it
+        tellNotStored(failed);
+        return false;
+    }
     after.Id_Sync = before.Id_Sync;
     after.QTPrev = after.Qt;
     QString error;
@@ -189,10 +224,11 @@ bool ChangeMovement(const tsio &before, tsio &after, const MovementChange &how, 
                                      .set(u"Produce"_s, after.Produce)
                                      .setKey(u"Id_Mod"_s, after.Id_Mod)
                                      .set(u"Modified"_s, after.Modified);
-    QString failed;
     const modFields::FieldsState entered = modFields::fieldsState();
     const bool isStored = runInTransaction([&] {
         modFields::fieldsState() = entered;
+        if (!isAsRead(before, failed))
+            return false;
         failed = u"Fields"_s;
         if (!(newFields ? modFieldsGen::ReplaceFieldValues(newFields->request, newFields->answers)
                         : modFields::SaveFieldValues(u"PrFi"_s, after.Machine(), {}, after.Id)))
@@ -234,15 +270,23 @@ DeletedMovement DeleteMovement(const tsio &movement, const MovementChange &how) 
         showNotice(VarnekLan::GetMessageText(u"ERP_Cancel_Discarded"_s, movement.Id_Sync), noticeSeconds);
         return DeletedMovement::Kept;
     }
+    QString failed;
+    if (!isAsRead(movement, failed)) {
+        tellNotStored(failed);
+        return DeletedMovement::Failed;
+    }
     const bool isWithdrawn = how.isReported && !movement.Id_Sync.isEmpty() && movement.Qt != 0;
     if (isWithdrawn && !withdraw(movement, how))
         return DeletedMovement::Failed;
 
-    QString failed;
     const auto removeRecord = [&] {
         if (!how.countsForOrder)
             return record::sendRemoval(u"TSIO"_s, movement.Id);
-        ChangeRecord emptied = ChangeRecord::update(u"TSIO"_s).set(u"QT"_s, 0).set(u"QTPrev"_s, 0);
+        ChangeRecord emptied = ChangeRecord::update(u"TSIO"_s)
+                                   .set(u"QT"_s, 0)
+                                   .set(u"QTPrev"_s, 0)
+                                   .setKey(u"Id_Mod"_s, program().person.Id)
+                                   .set(u"Modified"_s, VarnekUtiCommon::GetNowStamp());
         if (isWithdrawn)
             emptied.set(u"Id_Sync"_s, {});
         bool ignored = false; // it has less now
@@ -250,6 +294,8 @@ DeletedMovement DeleteMovement(const tsio &movement, const MovementChange &how) 
                addToOrder(movement, how, -movement.Qt, ignored);
     };
     const bool isDeleted = runInTransaction([&] {
+        if (!isAsRead(movement, failed))
+            return false;
         failed = u"Fields"_s;
         if (!modFields::DeleteOwnerFieldValues(u"PrFi"_s, movement.Id))
             return false;

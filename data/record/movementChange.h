@@ -9,6 +9,7 @@ namespace modIO {
 
 struct MovementChange {
     QString orderId;             // number of the owner's order
+    bool isRecorded = false;     // with a production, which must still be there
     bool isReported = false;     // to the ERP system
     bool isWeighed = false;      // quantities are told in kilograms
     double weight = 1;           // of one base unit

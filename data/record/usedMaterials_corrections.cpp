@@ -28,8 +28,15 @@ bool isOwnOutput(const tsio &movement, const Tspr &owner) {
     return movement.IO != tsio::Input && movement.Id_Prod == owner.Id_Prod;
 }
 
+// Whoever has a list from before is told.
+ChangeRecord modification() {
+    return ChangeRecord::update(u"TSIO"_s)
+        .setKey(u"Id_Mod"_s, program().person.Id)
+        .set(u"Modified"_s, VarnekUtiCommon::GetNowStamp());
+}
+
 bool setTarget(const tsio &movement, const Tspr &before, const Tspr &after, double target) {
-    ChangeRecord change = ChangeRecord::update(u"TSIO"_s).set(u"Target"_s, target);
+    ChangeRecord change = modification().set(u"Target"_s, target);
     const bool isOutput = isOwnOutput(movement, before);
     double quantity = movement.Qt;
     if (isOutput)
@@ -98,8 +105,7 @@ bool replaceMaterials(const Tspr &before, const Tspr &after, QList<tsio> movemen
 // To the moment of the production, with what they consumed.
 bool moveMaterials(const Tspr &after) {
     if (!VarnekCom::SendChange(
-            u"Upd TSIO"_s,
-            ChangeRecord::update(u"TSIO"_s).setKey(u"MachDate"_s, after.MachDate).where(u"Id2"_s, after.Id)))
+            u"Upd TSIO"_s, modification().setKey(u"MachDate"_s, after.MachDate).where(u"Id2"_s, after.Id)))
         return false;
     const QStringList moved =
         columnTexts({.table = u"TSIO"_s, .fields = u"Id"_s, .where = u"Id2="_s + sqlText(after.Id)});

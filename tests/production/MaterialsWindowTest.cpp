@@ -1,4 +1,9 @@
 // What went into a production is recorded, corrected and deleted, and record and materials agree.
+#include "core/db/runInTransaction.h"
+#include "data/record/Tspr.h"
+#include "data/record/movementChange.h"
+#include "data/record/usedMaterials.h"
+#include "data/recordChanges.h"
 #include "production/frmIO.h"
 #include "production/frmTimeProduct.h"
 #include "tests/production/ProductionTest.h"
@@ -126,6 +131,62 @@ TEST_F(MaterialsWindowTest, AnotherMaterialHasFieldsOfItsOwn) {
     changeTo(u"IMP060"_s);
     EXPECT_EQ(stored(u"IMP060"_s), quantity + u" -"_s);
     EXPECT_EQ(told, QStringList());
+}
+
+// Two people look at the same materials.
+TEST_F(MaterialsWindowTest, WhatSomebodyElseHasCorrectedStays) {
+    form.ShowIt(request);
+    Tspr before;
+    ASSERT_TRUE(record::loadById(owner, before));
+    Tspr after = before;
+    after.Qt *= 2;
+    ASSERT_TRUE(runInTransaction([&] { return modIO::CorrectMaterials(before, after); }));
+    const QString corrected = stored(u"PA66"_s);
+    const auto writeReference = [this] {
+        list().setRow(-1);
+        hand::key(form, Qt::Key_Up);
+        enter(u"txtRef"_s, u"R-1"_s);
+        press(u"cmdMod"_s);
+    };
+    writeReference();
+    EXPECT_EQ(std::exchange(told, {}), QStringList(texts(u"ChangedElsewhere"_s)));
+    writeReference();
+    EXPECT_EQ(told, QStringList());
+    EXPECT_EQ(stored(u"PA66"_s), corrected);
+
+    // Both have answered their questions, and both delete it.
+    const tsio made{.Id = u"OUT"_s, .MachDate = request.machDate, .Id2 = owner, .IO = 2, .Qt = 4};
+    ASSERT_TRUE(record::sendNew(made));
+    const auto ofOrder = [this] {
+        return rows(u"SELECT QT FROM z9sche WHERE OrderId='%1'"_s.arg(request.orderId)).toDouble();
+    };
+    const double all = ofOrder();
+    const modIO::MovementChange how{.orderId = request.orderId, .countsForOrder = true};
+    EXPECT_EQ(modIO::DeleteMovement(made, how), modIO::DeletedMovement::Deleted);
+    EXPECT_EQ(modIO::DeleteMovement(made, how), modIO::DeletedMovement::Failed);
+    EXPECT_EQ(ofOrder(), all - 4);
+    EXPECT_EQ(std::exchange(told, {}), QStringList(texts(u"ChangedElsewhere"_s)));
+
+    database().run(u"DELETE FROM z9tspr WHERE Id='%1'"_s.arg(owner));
+    insert(u"IMP060"_s, u"1"_s);
+    EXPECT_EQ(told, QStringList(texts(u"ChangedElsewhere"_s)));
+    EXPECT_EQ(stored(u"IMP060"_s), QString());
+}
+
+TEST_F(MaterialsWindowTest, TheErpSystemHearsOfNoPlans) {
+    HttpServer server([](const QByteArray &) { return HttpServer::answer(200, "OK", "[0]S1"); });
+    program().options.ERPMessages = 0xFF;
+    program().link.Integration = 1;
+    program().link.IntegrationURL = server.address();
+    caller.setObjectName(u"frmScheduleEdit"_s);
+    request.owner = owner = rows(u"SELECT Id FROM z9sche WHERE OrderId='%1'"_s.arg(request.orderId));
+    form.ShowIt(request);
+    hand::key(form, Qt::Key_Up);
+    enter(u"txtQT"_s, u"7"_s);
+    press(u"cmdMod"_s);
+    EXPECT_EQ(told, QStringList());
+    EXPECT_TRUE(stored(u"PA66"_s).startsWith(u"7 "_s)) << stored(u"PA66"_s).toStdString();
+    EXPECT_TRUE(server.requests().isEmpty());
 }
 
 TEST_F(MaterialsWindowTest, TheErpSystemAndTheRecordsAgree) {
@@ -331,6 +392,13 @@ TEST_F(MaterialsWindowTest, ARunningOrderGoesOnWithAnotherMaterial) {
     form.ShowIt(request);
     hand::key(form, Qt::Key_Up);
     ASSERT_TRUE(control(u"cmdRefPut"_s).enabled());
+    const QString status =
+        u"UPDATE z9scst SET Status=%1 WHERE Status=%2 AND Id2=(SELECT Id FROM z9sche WHERE "
+        "OrderId='%3')"_s;
+    database().run(status.arg(5).arg(2).arg(request.orderId)); // it has ended meanwhile
+    press(u"cmdRefPut"_s);
+    EXPECT_EQ(std::exchange(told, {}), QStringList(texts(u"NeedCurrentOrderOnMach"_s)));
+    database().run(status.arg(2).arg(5).arg(request.orderId));
     willType({u"HOUS100"_s});
     press(u"cmdRefPut"_s);
     EXPECT_EQ(told, QStringList());

@@ -77,6 +77,37 @@ TEST_F(StockTest, EachLotBecomesAnInputOfItsOwn) {
     EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9tsio WHERE Id='%1'"_s.arg(input)), u"0"_s);
 }
 
+// Nobody has counted it since it was made.
+TEST_F(StockTest, WhatWasMadeSinceKeepsItsLot) {
+    const QString lot = rows(u"SELECT Id FROM z9prof WHERE Id2='PA66' AND Var='LOT'"_s);
+    database().run(u"INSERT INTO z9tspr (Id,MachDate,Id_Prod,QT) VALUES ('new','%1','PA66',30);"
+                   "INSERT INTO z9prfi (Id,Id2,Id_Field,Val) VALUES ('v','new','%2','L-new [b]')"_s.arg(
+                       machine + VarnekUtiCommon::GetNowStamp(), lot));
+    open();
+    int row = 0;
+    while (row < 20 && cell(row, 3) != u"L-new [b]")
+        ++row;
+    ASSERT_EQ(cell(row, 2), u"30"_s);
+    take(row, u"5"_s);
+    take(row, u"9"_s);
+    auto &box = hand::control<ui::TextBox>(window, u"txtCell"_s);
+    for (const QString &typing : {u"99"_s, u"999"_s})
+        box.setText(typing);
+    EXPECT_EQ(cell(row, 1), u"5"_s) << "as before the typing";
+    emit box.lostFocus();
+    EXPECT_EQ(box.text(), u"5"_s);
+    press(u"cmdAccept"_s);
+    EXPECT_EQ(rows(u"SELECT i.QT,v.Val FROM z9tsio i JOIN z9prfi v ON v.Id2=i.Id AND v.Id_Field='%1' WHERE "
+                   "i.Id2='%2'"_s.arg(lot, owner)),
+              u"5\tL-new [b]"_s);
+}
+
+TEST_F(StockTest, OwnFiguresCountWhileTheErpSystemIsAway) {
+    program().options.ERPMessages = 0xFF;
+    program().link.IntegrationURL = u"http://127.0.0.1:1"_s;
+    EXPECT_TRUE(frmStock::askErp({.product = u"PA66"_s}));
+}
+
 TEST_F(StockTest, KilogramsAreOnlyAnotherLook) {
     open(0);
     EXPECT_FALSE(hand::control<ui::CheckBox>(window, u"chkKg"_s).enabled()) << "without a weight";

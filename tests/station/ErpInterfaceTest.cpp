@@ -69,6 +69,8 @@ TEST_F(ErpInterfaceTest, KeepsOneReportForEachRecord) {
     EXPECT_EQ(SyncStockConsumption(used, usedId, error), Accepted);
     EXPECT_EQ(stock(u"P1"_s), 908);
     used.previousQuantity = 100;
+    EXPECT_EQ(SyncStockConsumption(used, usedId, error), Accepted); // only its lot is another one
+    EXPECT_EQ(stock(u"P1"_s), 908);
     used.newQuantity = 0;
     EXPECT_EQ(SyncStockConsumption(used, usedId, error), Accepted);
     EXPECT_EQ(stock(u"P1"_s), 1008);
