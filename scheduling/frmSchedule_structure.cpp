@@ -8,8 +8,6 @@
 #include "data/people/rights.h"
 #include "scheduling/frmSchedule.h"
 
-#include <QCursor>
-
 using namespace Qt::StringLiterals;
 using ui::GanttChart;
 
@@ -28,8 +26,9 @@ void frmSchedule::connectStructure() {
             g2aGantt1->setSelected(task, true);
         }
         if (mayBuild())
-            mnuGantt->popup(QCursor::pos());
+            mnuGantt->popup(g2aGantt1->mapToGlobal(QPointF(x, y)).toPoint());
     });
+    g2aGantt1->setHoldIsRightButton(true);
 }
 
 // In the area of the selected row, or of the list.

@@ -13,8 +13,6 @@
 #include "scheduling/frmSchedule.h"
 #include "scheduling/plantActions.h"
 
-#include <QCursor>
-
 using namespace Qt::StringLiterals;
 using VarnekLan::TranslateText;
 
@@ -87,8 +85,9 @@ void frmSchedule::connectTree() {
         if (ui::TreeNode *node = treMain->nodeAt(x, y))
             treMain->setSelectedItem(node);
         EnableTreeMenu(treMain->selectedItem());
-        mnuRoot->popup(QCursor::pos());
+        mnuRoot->popup(treMain->mapToGlobal(QPointF(x, y)).toPoint());
     });
+    treMain->setHoldIsRightButton(true);
     const QList<ui::MenuEntry *> entries = mnuRoot->entries();
     for (const TreeAction action : {DeleteNode, AuthorizePersons, CreateBaseline, Synchronize})
         connect(entries[action - 1], &ui::MenuEntry::clicked, this,

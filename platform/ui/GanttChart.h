@@ -5,7 +5,6 @@
 
 #include <QBasicTimer>
 #include <QDateTime>
-#include <QElapsedTimer>
 #include <QPainterPath>
 #include <QSet>
 
@@ -218,7 +217,8 @@ public:
     // Takes back the last step: a move, by mouse or typed, or a drawn link, which the window removes. False
     // when there is none.
     bool undo();
-    void forgetSteps(); // after a change that can't be taken back here
+    bool isUndoing() const { return m_isUndoing; } // the bar that moves has its former due date, too
+    void forgetSteps();                            // after a change that can't be taken back here
 
 signals:
     void selectionChanged(); // by code too
@@ -322,7 +322,8 @@ private:
     void selectOnly(int row);
     void toggleByUser(int row);
     void touch(QTouchEvent *event);
-    void sendMouse(QEvent::Type type, QPointF at);
+    void sendMouse(QEvent::Type type, QPointF at, quint64 time);
+    double play() const; // no hand keeps quite still
     void putFinger(QPointF at);
     void moveFinger(QPointF at);
     void liftFinger(QPointF at, bool isCancelled);
@@ -385,6 +386,7 @@ private:
 
     std::unique_ptr<Drag> m_drag;
     std::vector<Step> m_undo;
+    bool m_isUndoing = false;
     QBasicTimer m_edgeScroll;
     QBasicTimer m_minute;
     QBasicTimer m_editSoon;
@@ -394,10 +396,14 @@ private:
         int state = Rests;
         QPointF began;
         QPointF last;
-        double apart = 0; // of two fingers
+        double apart = 0;      // of two fingers
+        bool isSecond = false; // of a double tap
+        quint64 beganAt = 0; // by the panel's clock, as the next
+        quint64 time = 0;
     };
     Touch m_touch;
-    QElapsedTimer m_lastTap;
+    QPointF m_tapped;
+    quint64 m_lastTap = 0;
     QLineEdit *m_editor = nullptr;
     int m_editedRow = 0;
     int m_editedColumn = 0;

@@ -133,6 +133,7 @@ struct GanttChart::Step {
     int row;
     qint64 start;
     qint64 end;
+    std::optional<qint64> due = {};
     QString link = {}; // that was drawn, in place of a move
 };
 

@@ -4,6 +4,7 @@
 #include <QHelpEvent>
 #include <QKeyEvent>
 #include <QMouseEvent>
+#include <QScopedValueRollback>
 #include <QToolTip>
 #include <QTouchEvent>
 #include <QWheelEvent>
@@ -202,6 +203,9 @@ void GanttChart::mousePressEvent(QMouseEvent *event) {
                .leftColumn = m_leftColumn,
                .range = timeRange()};
     m_drag->grabbed = places().secondAt(event->position().x());
+    // The second press of a double one only opens.
+    if (event->type() == QEvent::MouseButtonDblClick && (m_drag->isBar() || hit.part == Hit::LinkHandle))
+        m_drag->hit.part = Hit::Nothing;
     if (hit.part == Hit::ColumnEdge)
         m_drag->width = m_columnWidths[size_t(hit.col)];
     if (const Bar *bar = m_drag->isBar() ? barOf(hit.row) : nullptr) {
@@ -231,12 +235,15 @@ void GanttChart::mouseMoveEvent(QMouseEvent *event) {
                                                                       : Qt::ArrowCursor);
 }
 
+double GanttChart::play() const {
+    return 10 * unit();
+}
+
 void GanttChart::dragTo(QPointF point) {
     Drag &drag = *m_drag;
     drag.at = point;
     const QPointF by = point - drag.began;
-    constexpr double play = 4; // no hand keeps quite still
-    drag.isMoving = drag.isMoving || by.manhattanLength() >= play;
+    drag.isMoving = drag.isMoving || by.manhattanLength() >= play();
     if (!drag.isMoving)
         return;
     const Places at = places();
@@ -345,7 +352,7 @@ void GanttChart::mouseReleaseEvent(QMouseEvent *event) {
     if (event->button() != Qt::LeftButton || !m_drag)
         return;
     const Hit hit = m_drag->hit;
-    const bool isPress = !m_drag->isMoving;
+    const bool isPress = !m_drag->isMoving && !wasHeld();
     const bool wasSelected = m_drag->wasSelected;
     endDrag(true);
     if (!isPress)
@@ -391,7 +398,7 @@ void GanttChart::moveByUser(int row, qint64 start, qint64 end) {
     Bar *bar = barOf(row);
     if (!bar || (bar->start == start && bar->end == end))
         return;
-    m_undo.push_back({row, bar->start, bar->end});
+    m_undo.push_back({row, bar->start, bar->end, bar->due});
     bar->startBefore = std::exchange(bar->start, start);
     bar->endBefore = std::exchange(bar->end, end);
     barsChanged();
@@ -408,6 +415,9 @@ bool GanttChart::undo() {
         emit linkTakenBack();
         return true;
     }
+    const QScopedValueRollback undoing(m_isUndoing, true);
+    if (Bar *bar = barOf(step.row))
+        bar->due = step.due;
     moveByUser(step.row, step.start, step.end);
     if (!m_undo.empty()) // taking back is no step of its own
         m_undo.pop_back();
@@ -439,10 +449,12 @@ void GanttChart::drawLink(int from, QPointF point) {
 
 // Fingers: one pulls the chart, or what was selected before; two zoom.
 
-void GanttChart::sendMouse(QEvent::Type type, QPointF at) {
+// Without the panel's device: Qt would take the event for a part of the touch, and never tell its end.
+void GanttChart::sendMouse(QEvent::Type type, QPointF at, quint64 time) {
     const bool isMove = type == QEvent::MouseMove, isRelease = type == QEvent::MouseButtonRelease;
     QMouseEvent mouse(type, at, mapToGlobal(at), isMove ? Qt::NoButton : Qt::LeftButton,
                       isRelease ? Qt::NoButton : Qt::LeftButton, Qt::NoModifier);
+    mouse.setTimestamp(time);
     QCoreApplication::sendEvent(this, &mouse);
 }
 
@@ -450,6 +462,7 @@ void GanttChart::touch(QTouchEvent *event) {
     const auto &points = event->points();
     const bool hasEnded = event->type() == QEvent::TouchEnd || event->type() == QEvent::TouchCancel;
     const QPointF at = points.isEmpty() ? m_touch.last : points.first().position();
+    m_touch.time = event->timestamp();
     if (hasEnded)
         liftFinger(at, event->type() == QEvent::TouchCancel);
     else if (points.size() > 1)
@@ -462,18 +475,25 @@ void GanttChart::touch(QTouchEvent *event) {
 
 void GanttChart::putFinger(QPointF at) {
     const Hit hit = hitAt(at);
-    const bool isHeld = hit.part >= Hit::ColumnEdge || hit.part == Hit::LinkHandle ||
-                        (hit.part >= Hit::Bar && hit.part <= Hit::BarRight && isSelected(hit.row));
-    m_touch = {isHeld ? Touch::Holds : Touch::Rests, at, at, 0};
+    const bool isSecond = m_lastTap &&
+                          m_touch.time - m_lastTap < quint64(QApplication::doubleClickInterval()) &&
+                          (at - m_tapped).manhattanLength() < 2 * play();
+    const bool isBar = hit.part >= Hit::Bar && hit.part <= Hit::LinkHandle;
+    const bool isHeld = hit.part >= Hit::ColumnEdge || (isBar && !isSecond && isSelected(hit.row));
+    m_touch = {.state = isHeld ? Touch::Holds : Touch::Rests,
+               .began = at,
+               .last = at,
+               .isSecond = isSecond,
+               .beganAt = m_touch.time,
+               .time = m_touch.time};
     if (isHeld)
-        sendMouse(QEvent::MouseButtonPress, at);
+        sendMouse(QEvent::MouseButtonPress, at, m_touch.time);
 }
 
 void GanttChart::moveFinger(QPointF at) {
-    constexpr double play = 10;
     if (m_touch.state == Touch::Holds)
-        sendMouse(QEvent::MouseMove, at);
-    if (m_touch.state == Touch::Rests && (at - m_touch.began).manhattanLength() >= play)
+        sendMouse(QEvent::MouseMove, at, m_touch.time);
+    if (m_touch.state == Touch::Rests && (at - m_touch.began).manhattanLength() >= play())
         m_touch.state = Touch::Pulls;
     if (m_touch.state != Touch::Pulls)
         return;
@@ -484,18 +504,19 @@ void GanttChart::moveFinger(QPointF at) {
 }
 
 void GanttChart::liftFinger(QPointF at, bool isCancelled) {
-    const int state = std::exchange(m_touch.state, Touch::Rests);
+    const Touch touch = m_touch;
+    m_touch.state = Touch::Rests;
     if (isCancelled)
         return endDrag(false);
+    const bool isTap =
+        touch.state == Touch::Rests || (touch.state == Touch::Holds && m_drag && !m_drag->isMoving);
+    m_lastTap = isTap && !touch.isSecond ? touch.time : 0;
+    m_tapped = at;
     const QPointer<GanttChart> alive(this);
-    if (state == Touch::Rests) { // a tap is a click
-        const bool isSecond =
-            m_lastTap.isValid() && m_lastTap.elapsed() < QApplication::doubleClickInterval();
-        m_lastTap.start();
-        sendMouse(isSecond ? QEvent::MouseButtonDblClick : QEvent::MouseButtonPress, at);
-    }
-    if (alive && (state == Touch::Rests || state == Touch::Holds))
-        sendMouse(QEvent::MouseButtonRelease, at);
+    if (touch.state == Touch::Rests) // a tap is a click
+        sendMouse(touch.isSecond ? QEvent::MouseButtonDblClick : QEvent::MouseButtonPress, at, touch.beganAt);
+    if (alive && (touch.state == Touch::Rests || touch.state == Touch::Holds))
+        sendMouse(QEvent::MouseButtonRelease, at, touch.time);
 }
 
 void GanttChart::pinch(QPointF first, QPointF second) {
@@ -506,7 +527,9 @@ void GanttChart::pinch(QPointF first, QPointF second) {
         zoomTo(m_perPixel * m_touch.apart / apart, middle.x());
     }
     endDrag(false);
-    m_touch = {Touch::Zooms, middle, middle, apart};
+    m_touch.state = Touch::Zooms;
+    m_touch.began = m_touch.last = middle;
+    m_touch.apart = apart;
 }
 
 // What a bar is about; elsewhere the day, which the scale may only number.

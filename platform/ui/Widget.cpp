@@ -280,6 +280,8 @@ bool Widget::forward(QEvent *event, QWidget *from) {
         auto *mouse = static_cast<QMouseEvent *>(event);
         m_pressed = mouse->button() == Qt::LeftButton;
         m_pressedAt = from->mapTo(this, mouse->position());
+        m_pressTime = mouse->timestamp();
+        m_hasStayed = m_pressed;
         emit mousePressed(mouseButton(mouse->button()), shiftState(mouse->modifiers()), m_pressedAt.x(),
                           m_pressedAt.y());
         return false;
@@ -294,6 +296,8 @@ bool Widget::forward(QEvent *event, QWidget *from) {
     case QEvent::MouseMove: {
         auto *mouse = static_cast<QMouseEvent *>(event);
         const QPointF at = from->mapTo(this, mouse->position());
+        m_hasStayed =
+            m_hasStayed && (at - m_pressedAt).manhattanLength() < em(); // no finger keeps quite still
         emit mouseMoved(int(mouse->buttons() & 7), shiftState(mouse->modifiers()), at.x(), at.y());
         return false;
     }
@@ -316,9 +320,15 @@ bool Widget::forward(QEvent *event, QWidget *from) {
 
 void Widget::forwardRelease(QMouseEvent *event, QPointF at) {
     const QPointer<Widget> alive(this);
+    constexpr quint64 longPress = 1000; // milliseconds, as on buttons
     const bool pressed = std::exchange(m_pressed, false);
-    emit mouseReleased(mouseButton(event->button()), shiftState(event->modifiers()), at.x(), at.y());
-    if (alive && pressed && event->button() == Qt::LeftButton && rect().contains(at.toPoint()))
+    const bool hasStayed = std::exchange(m_hasStayed, false);
+    const bool isHeld = m_holdIsRight && hasStayed && event->button() == Qt::LeftButton &&
+                        event->timestamp() - m_pressTime > longPress;
+    m_wasHeld = isHeld;
+    emit mouseReleased(isHeld ? RightButton : mouseButton(event->button()), shiftState(event->modifiers()),
+                       at.x(), at.y());
+    if (alive && pressed && !isHeld && event->button() == Qt::LeftButton && rect().contains(at.toPoint()))
         press();
 }
 

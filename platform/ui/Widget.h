@@ -160,6 +160,9 @@ public:
     double textWidth(const QString &text) const;
     double textHeight(const QString &text) const;
 
+    // A press that is held at its place is one of the right button: fingers have no other.
+    void setHoldIsRightButton(bool on) { m_holdIsRight = on; }
+
     void bringToFront() { raise(); }
     void repaintNow() { repaint(); }
 
@@ -192,6 +195,8 @@ protected:
     virtual void press() { emit clicked(); }
     // Where the last press was.
     QPointF pressedAt() const { return m_pressedAt; }
+    // The last release counted as one of the right button.
+    bool wasHeld() const { return m_wasHeld; }
     // The look of a control that does not answer; colours stay when only the form is disabled.
     QColor inkFor(const QColor &color, const QColor &behind) const;
     // The rounded box of entries and lists; a thicker line in the accent colour shows the focus.
@@ -216,6 +221,10 @@ private:
     bool m_visible = true;
     bool m_pressed = false;
     QPointF m_pressedAt;
+    quint64 m_pressTime = 0;
+    bool m_hasStayed = false; // since then
+    bool m_holdIsRight = false;
+    bool m_wasHeld = false;
     bool m_replaying = false;
 };
 

@@ -337,6 +337,34 @@ TEST_F(Chart, FollowsFingers) {
     EXPECT_NEAR(chart.visibleSeconds(), seen / 2, 1);
 }
 
+TEST_F(Chart, ADoubleTapThatTremblesOnlyOpensAndAHeldOneAsksForTheMenu) {
+    chart.setHoldIsRightButton(true);
+    int opened = 0;
+    QList<int> released;
+    QObject::connect(&chart, &ui::Widget::doubleClicked, &chart, [&] { ++opened; });
+    QObject::connect(&chart, &ui::Widget::mouseReleased, &chart, [&](int button) { released << button; });
+    for (const hand::Panel panel : hand::bothPanels) {
+        opened = 0;
+        chart.unselectAll();
+        const QPoint place = chart.barBox(orders[0]).center().toPoint();
+        hand::Finger finger(panel);
+        finger.press(chart, place); // selects
+        finger.press(chart, place);
+        hand::Finger::wait(100);
+        finger.down(chart, place);
+        finger.moveTo(place + QPoint(6, 2));
+        finger.up();
+        EXPECT_EQ(opened, 1);
+        released.clear();
+        hand::Finger::rest();
+        finger.down(chart, place);
+        hand::Finger::wait(1000);
+        finger.up();
+        EXPECT_THAT(released, ElementsAre(ui::RightButton));
+    }
+    EXPECT_EQ(bar(orders[0]), u"12. 00:00 to 13. 00:00"_s);
+}
+
 TEST_F(Chart, TellsWhatABarIsAbout) {
     chart.setTexts({.barTip = u"<b>%1</b> %2 days %3%"_s});
     chart.setBarValue(orders[0], GanttChart::BarProgress, 0.25);
