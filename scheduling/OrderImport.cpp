@@ -86,8 +86,10 @@ struct OrderImport::Row {
             reason = why;
     }
     void refuseIf(bool isWrong, FileColumn field, const QString &why = {}) {
-        if (isWrong && reason.isEmpty())
-            reason = VarnekLan::GetMessageText(u"22"_s, titleOf(field), why);
+        if (!isWrong || !reason.isEmpty())
+            return;
+        const QString value = fields[field].isEmpty() ? QString() : u" \"%1\""_s.arg(fields[field]);
+        reason = VarnekLan::GetMessageText(u"22"_s, titleOf(field) + value, why);
     }
     QString stamp(FileColumn field) const {
         return DateToStamp(localform::toDate(fields[field].trimmed()).value_or(QDateTime()));
@@ -165,13 +167,12 @@ void OrderImport::checkProduct(Row &row) {
     row.refuseIf(!found, ProductId);
     row.product = found.value_or(Prod());
     product = row.product.Id;
-    if (Tius usage; !row[TimeUsage].trimmed().isEmpty()) {
-        const bool isKnown =
-            usage.GetRecord(row[TimeUsage].trimmed()) && !Tius::GetDescription(usage.Id).isEmpty();
+    row[TimeUsage] = row[TimeUsage].trimmed();
+    const QStringList none{QString(), u"0"_s, u"-"_s}; // the last one is asked for at the start
+    if (Tius usage; !none.contains(row[TimeUsage])) {
+        const bool isKnown = usage.GetRecord(row[TimeUsage]) && !Tius::GetDescription(usage.Id).isEmpty();
         row.refuseIf(!isKnown, TimeUsage);
         row[TimeUsage] = usage.Id;
-    } else {
-        row[TimeUsage].clear();
     }
     row.refuseIf(row.isOn(IsRecurring) && row.product.Recurring == 0,
                  VarnekLan::GetMessageText(u"SelectRecurringResult"_s));

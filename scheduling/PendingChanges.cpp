@@ -87,7 +87,7 @@ void PendingChanges::addOrder(const sche &order, bool withQuantity) {
 }
 
 void PendingChanges::changeOrder(const sche &shown, const sche &order, bool withQuantity,
-                                 const OrderBelongings &belongings) {
+                                 const std::optional<OrderBelongings> &belongings) {
     qsizetype place = placeOf(order.Id);
     if (place < 0) {
         place = m_orders.size();
@@ -99,16 +99,13 @@ void PendingChanges::changeOrder(const sche &shown, const sche &order, bool with
     waiting.order = order;
     waiting.order.Qt = quantity;
     waiting.withQuantity |= withQuantity;
-    for (auto typed = belongings.fields.cbegin(); typed != belongings.fields.cend(); ++typed)
-        waiting.belongings.fields.insert(typed.key(), typed.value());
-    for (const auto owner : {&OrderBelongings::materials, &OrderBelongings::route}) {
-        QString &former = waiting.belongings.*owner;
-        const QString &latest = belongings.*owner;
-        if (latest.isEmpty() || former == latest)
-            continue;
-        if (!former.isEmpty())
-            m_leftovers << former;
-        former = latest;
+    if (belongings) {
+        const QStringList latest = belongings->owners();
+        for (const QString &former : waiting.belongings.owners()) {
+            if (!latest.contains(former))
+                m_leftovers << former;
+        }
+        waiting.belongings = *belongings;
     }
     if (waiting.shown && waiting.belongings.isEmpty() &&
         orderChanges::columns(*waiting.shown, waiting.order, waiting.withQuantity).isEmpty())

@@ -26,9 +26,10 @@ public:
     // --- Orders
     void addOrder(const sche &order, bool withQuantity = false);
     // shown: as the list had it before. Only columns in which both differ are written, so what others changed
-    // meanwhile stays. An order that is as it was again has no change.
+    // meanwhile stays. An order that is as it was again has no change. Belongings replace the former ones;
+    // without any, those stay.
     void changeOrder(const sche &shown, const sche &order, bool withQuantity = false,
-                     const OrderBelongings &belongings = {});
+                     const std::optional<OrderBelongings> &belongings = {});
     // One that begins after the planner saw it waiting goes only if that is confirmed, one that runs never.
     void deleteOrder(const QString &id, bool hasBegun = false);
     bool isNew(const QString &id) const;
@@ -71,14 +72,22 @@ public:
     bool apply(const std::function<void(double done)> &showProgress = {});
     // Something stayed as others have it: the plan that the planner sees is old. Once.
     bool takeOverruled() { return std::exchange(m_isOverruled, false); }
+    // Written orders that are stored otherwise than the planner saw them: others have changed them, too.
+    // Once.
+    QList<sche> takeMerged() { return std::exchange(m_merged, {}); }
 
 private:
+    struct Crew { // planned records of the persons who come for an order
+        QStringList coming;
+        QStringList leaving;
+    };
     struct Waiting {
         sche order;
         std::optional<sche> shown; // nothing: it is new
         bool withQuantity = false;
         OrderBelongings belongings = {};
         QString storedAt = {}; // MachDate of the inputs and outputs of a new one
+        Crew crew = {};
     };
     enum class Outcome { Written, Refused, Failed };
 
@@ -86,6 +95,8 @@ private:
     bool waitsFor(const QString &order, const QString &other) const;
     // PendingChanges_orders.cpp
     bool applyOrders(const std::function<void(double done)> &showProgress);
+    void findCrews();
+    static bool moveCrew(const Crew &crew, const sche &before, const sche &order);
     Outcome write(Waiting &waiting);
     Outcome insert(const Waiting &waiting);
     Outcome update(Waiting &waiting);
@@ -95,6 +106,9 @@ private:
     void tellStation();
     // PendingChanges_plant.cpp
     bool applyLinks();
+    bool mayStillLink(const Scsc &link) const;
+    void dropLink(const Scsc &link);
+    void takeFreeIds();
     bool applyPlant();
 
     QList<Waiting> m_orders;
@@ -111,4 +125,5 @@ private:
     QStringList m_machines;
     QStringList m_moments; // MachDate
     bool m_isOverruled = false;
+    QList<sche> m_merged;
 };

@@ -82,40 +82,8 @@ bool enterStatus(const sche &order, QString &error) {
            enter(order, order.Status, VarnekUtiCommon::GetNowStamp(), error);
 }
 
-// --- Persons
+// --- What goes with it
 
-// Who is planned to come for the order comes when and where it is made now, and leaves at its new end.
-bool movePersons(const sche &before, const sche &order) {
-    Tspe plan;
-    plan.Plan = true;
-    QStringList ids, persons;
-    for (EdbRows rows({.table = u"TsPF"_s,
-                 .fields = u"Id,Id_Pers"_s,
-                 .where = u"MachDate="_s + sqlText(before.MachDate) + u" AND `InOut`<>0"_s});
-         rows; rows.next()) {
-        ids << rows.text("Id");
-        persons << rows.text("Id_Pers");
-    }
-    const QStringList leaving =
-        order.EstiDateTime.isEmpty()
-            ? QStringList()
-            : plan.FindNextOut(before.Id_Mach(), before.PlannedDate(), persons.join(u','));
-    const auto moveAll = [&](const QStringList &records, const QString &stamp) {
-        return std::all_of(records.begin(), records.end(), [&](const QString &id) {
-            return plan.UpdateMachDate(id, order.Id_Mach(), stamp);
-        });
-    };
-    if (ids.isEmpty())
-        return true;
-    // Others are planned there, too: each record lists everybody.
-    const bool stays = order.Id_Mach() == before.Id_Mach();
-    const QString first = stays ? std::min(before.PlannedDate(), order.PlannedDate()) : before.PlannedDate();
-    return moveAll(ids, order.PlannedDate()) && moveAll(leaving, order.EstiDateTime) &&
-           plan.CorrectLists(before.Id_Mach(), first) &&
-           (stays || plan.CorrectLists(order.Id_Mach(), order.PlannedDate()));
-}
-
-// Its inputs and outputs go with it.
 bool moveMaterials(const sche &order, QString &error) {
     return VarnekCom::SendChange(
         u"Upd TSIO"_s,
@@ -293,23 +261,97 @@ bool PendingChanges::applyDeletions() {
     }
 }
 
+// --- Persons
+
+// Before the first order is written: afterwards others may stand where it did. Whoever is planned for several
+// orders stays with the one that stays, and else goes with the first.
+void PendingChanges::findCrews() {
+    QHash<QString, Waiting *> changed;
+    QStringList moved;
+    for (Waiting &waiting : m_orders) {
+        waiting.crew = {};
+        if (!waiting.shown)
+            continue;
+        if (waiting.order.MachDate != waiting.shown->MachDate)
+            moved << waiting.order.Id;
+        else if (waiting.order.EstiDateTime == waiting.shown->EstiDateTime)
+            continue;
+        changed.insert(waiting.order.Id.toUpper(), &waiting);
+    }
+    if (changed.isEmpty())
+        return;
+    const auto coming = edb().query(
+        u"SELECT s.Id,s.MachDate,t.Id,t.Id_Pers FROM z9sche s JOIN z9tspf t ON t.MachDate=s.MachDate AND "
+        "t.`InOut`<>0 WHERE s.Id IN (%1) AND (s.Id NOT IN (%2) OR NOT EXISTS (SELECT 1 FROM z9sche o WHERE "
+        "o.MachDate=s.MachDate AND o.Id NOT IN (%2))) ORDER BY s.MachDate,s.Id,t.Id"_s.arg(
+            sqlTextList(changed.keys()), sqlTextList(moved)));
+    requireAnswer();
+    struct Persons {
+        QString machDate;
+        QStringList ids;
+    };
+    QHash<Waiting *, Persons> persons;
+    QSet<QString> taken;
+    for (int row = 0; row < coming->rowCount(); ++row) {
+        Waiting *waiting = changed.value(coming->text(row, 0).toUpper());
+        const QString record = coming->text(row, 2);
+        if (!waiting || taken.contains(record))
+            continue;
+        taken.insert(record);
+        waiting->crew.coming << record;
+        persons[waiting].machDate = coming->text(row, 1);
+        persons[waiting].ids << coming->text(row, 3);
+    }
+    Tspe plan;
+    plan.Plan = true;
+    for (auto [waiting, crew] : persons.asKeyValueRange())
+        waiting->crew.leaving =
+            plan.FindNextOut(VarnekUtiCommon::WithoutStamp(crew.machDate),
+                             VarnekUtiCommon::StampOf(crew.machDate), crew.ids.join(u','));
+    requireAnswer();
+}
+
+// It comes when and where the order is made now, and leaves at its new end.
+bool PendingChanges::moveCrew(const Crew &crew, const sche &before, const sche &order) {
+    if (crew.coming.isEmpty())
+        return true;
+    Tspe plan;
+    plan.Plan = true;
+    const auto moveAll = [&](const QStringList &records, const QString &stamp) {
+        return stamp.isEmpty() || std::all_of(records.begin(), records.end(), [&](const QString &id) {
+                   return plan.UpdateMachDate(id, order.Id_Mach(), stamp);
+               });
+    };
+    // Others are planned there, too: each record lists everybody.
+    const bool stays = order.Id_Mach() == before.Id_Mach();
+    const QString first = stays ? std::min(before.PlannedDate(), order.PlannedDate()) : before.PlannedDate();
+    return moveAll(crew.coming, order.PlannedDate()) && moveAll(crew.leaving, order.EstiDateTime) &&
+           plan.CorrectLists(before.Id_Mach(), first) &&
+           (stays || plan.CorrectLists(order.Id_Mach(), order.PlannedDate()));
+}
+
 // --- Writing
 
 bool PendingChanges::applyOrders(const std::function<void(double done)> &showProgress) {
     const qsizetype count = m_orders.size();
     bool isComplete = true;
+    findCrews();
     qsizetype next = 0; // what is refused stays before it
     for (qsizetype i = 0; i < count; ++i) {
         if (showProgress && i % 3 == 0)
             showProgress(double(i + 1) / double(count));
+        const sche wanted = m_orders[next].order;
         const Outcome outcome = write(m_orders[next]);
         if (outcome == Outcome::Failed)
             return false;
-        isComplete &= outcome == Outcome::Written;
-        if (outcome == Outcome::Written)
-            m_orders.removeAt(next);
-        else
+        if (outcome == Outcome::Refused) {
+            isComplete = false;
             ++next;
+            continue;
+        }
+        const sche stored = m_orders.takeAt(next).order;
+        if (!orderChanges::columns(wanted, stored, true).isEmpty())
+            m_merged << stored;
     }
     return isComplete;
 }
@@ -346,26 +388,25 @@ PendingChanges::Outcome PendingChanges::insert(const Waiting &waiting) {
     return Outcome::Written;
 }
 
-// Somebody else has changed the same meanwhile.
+// Somebody else has changed the same meanwhile. What was written becomes the order that was waiting.
 PendingChanges::Outcome PendingChanges::updateOverOthers(Waiting &waiting, const sche &stored) {
-    const auto columns = [&] {
-        return orderChanges::columns(*waiting.shown, waiting.order, waiting.withQuantity);
-    };
     if (stored.Status == Scst::Working && waiting.shown->Status != Scst::Working) {
         // What runs stays where and as it is; the rest of the change counts.
         VarnekLan::showFilledMessage(u"OrderRunsMeanwhile"_s, lastChangeOf(stored, true));
         m_isOverruled = true;
-        orderChanges::leaveToTheMachine(stored, *waiting.shown);
-        orderChanges::leaveToTheMachine(stored, waiting.order);
-        const bool hasMore = !waiting.belongings.isEmpty() || !columns().isEmpty();
-        return hasMore ? update(waiting) : Outcome::Written;
+        orderChanges::leaveToTheMachine(stored, *waiting.shown, waiting.order);
+        if (!waiting.belongings.isEmpty() ||
+            !orderChanges::columns(*waiting.shown, waiting.order, waiting.withQuantity).isEmpty())
+            return update(waiting);
+        waiting.order = stored;
+        return Outcome::Written;
     }
     if (!mayOverwrite(stored))
         return Outcome::Refused;
     // Now the planner knows, and overwrites no more than that.
-    sche order = stored;
-    orderChanges::copy(columns(), waiting.order, order);
-    waiting.order = order;
+    if (waiting.shown->Status < Scst::Working && stored.Status > Scst::Working)
+        orderChanges::leaveProgress(stored, *waiting.shown, waiting.order);
+    waiting.order = orderChanges::merge(*waiting.shown, waiting.order, stored, waiting.withQuantity);
     waiting.shown = stored;
     return update(waiting);
 }
@@ -384,10 +425,8 @@ PendingChanges::Outcome PendingChanges::update(Waiting &waiting) {
             orderChanges::contradict(*waiting.shown, waiting.order, before, waiting.withQuantity);
         if (isContradicted)
             return false;
-        const QByteArrayList changed =
-            orderChanges::columns(*waiting.shown, waiting.order, waiting.withQuantity);
-        order = before;
-        orderChanges::copy(changed, waiting.order, order);
+        order = orderChanges::merge(*waiting.shown, waiting.order, before, waiting.withQuantity);
+        const QByteArrayList changed = orderChanges::columns(before, order, waiting.withQuantity);
         QByteArrayList others;
         record::forEachColumn<sche>([&](const auto &column) {
             if (!changed.contains(column.name))
@@ -402,7 +441,7 @@ PendingChanges::Outcome PendingChanges::update(Waiting &waiting) {
                ((order.Status == before.Status && !goesOnElsewhere) || enterStatus(order, error)) &&
                (order.MachDate == before.MachDate || moveMaterials(order, error)) &&
                ((order.MachDate == before.MachDate && order.EstiDateTime == before.EstiDateTime) ||
-                movePersons(before, order)) &&
+                moveCrew(waiting.crew, before, order)) &&
                writeBelongings(order, waiting.belongings, error);
     };
     if (!runInTransaction(writeAll, &error)) {
@@ -419,6 +458,7 @@ PendingChanges::Outcome PendingChanges::update(Waiting &waiting) {
         }
         return updateOverOthers(waiting, before);
     }
+    waiting.order = order;
     notifyOfChange(before, order);
     tellStatus(order);
     for (const sche *plan : {&order, &before}) { // whoever had it hears that it is gone

@@ -5,6 +5,7 @@
 #include "core/db/runInTransaction.h"
 #include "core/lang/VarnekLan.h"
 #include "core/system/ProgramState.h"
+#include "core/ui/display.h"
 #include "data/area/DeLi.h"
 #include "data/area/DeMa.h"
 #include "data/area/LiLi.h"
@@ -22,6 +23,7 @@
 #include "data/order/Prod.h"
 #include "data/people/Pers.h"
 #include "data/record/Units.h"
+#include "data/recordsById.h"
 #include "scheduling/PendingChanges.h"
 
 using namespace Qt::StringLiterals;
@@ -126,8 +128,8 @@ bool moveLineBelow(const QString &line, const QString &parent, QString &error) {
 }
 
 // Each one whole; stops at the first that can't be written, which waits with those behind it.
-template <typename Change, typename Write>
-bool writeEach(QList<Change> &changes, const QString &name, const Write &write) {
+template <typename Change, typename Write, typename Written = decltype([](const Change &) {})>
+bool writeEach(QList<Change> &changes, const QString &name, const Write &write, const Written &written = {}) {
     while (!changes.isEmpty()) {
         QString error;
         if (!runInTransaction([&] { return write(changes.first(), error); }, &error)) {
@@ -135,22 +137,80 @@ bool writeEach(QList<Change> &changes, const QString &name, const Write &write) 
                                    VarnekLan::TranslateText(name).toLower() + u". "_s + error);
             return false;
         }
-        changes.removeFirst();
+        written(changes.takeFirst());
     }
     return true;
 }
 
+template <typename New>
+QString freeId(const QString &table, const QString &id, const QList<New> &others) {
+    if (!edb().ExistsRecordById(table, id))
+        return id;
+    QStringList mine;
+    for (const New &other : others)
+        mine << other.id;
+    return VarnekUti::GetNextFreeId(table, u"Id"_s, mine);
+}
+
 } // namespace
+
+// Another planner may have deleted one of the orders, or linked them the other way round.
+bool PendingChanges::mayStillLink(const Scsc &link) const {
+    for (const QString &id : {std::min(link.Id_Sche, link.Id_Pred), std::max(link.Id_Sche, link.Id_Pred)}) {
+        if (sche().LockRecordById(id))
+            continue;
+        requireAnswer();
+        return false;
+    }
+    return mayLink(link.Id_Sche, link.Id_Pred);
+}
+
+void PendingChanges::dropLink(const Scsc &link) {
+    m_isOverruled = true;
+    const QHash<QString, sche> orders = record::loadByIds<sche>({link.Id_Sche, link.Id_Pred});
+    if (orders.size() == 2) // else it has gone with one of them
+        VarnekLan::showFilledMessage(u"OrderLinkDropped"_s, {orders[link.Id_Sche.toUpper()].OrderId,
+                                                             orders[link.Id_Pred.toUpper()].OrderId});
+}
 
 bool PendingChanges::applyLinks() {
     const QString name = u"ColGanttPred"_s;
+    bool isRefused = false;
     return writeEach(m_deletedLinks, name,
                      [](const Scsc &link, QString &error) {
                          return Scsc::DeleteLink(link.Id_Sche, link.Id_Pred, &error);
                      }) &&
-           writeEach(m_newLinks, name, [](const Scsc &link, QString &error) {
-               return Scsc::InsertNewLink(link.Id_Sche, link.Id_Pred, link.Type, &error);
-           });
+           writeEach(
+               m_newLinks, name,
+               [&](const Scsc &link, QString &error) {
+                   isRefused = !mayStillLink(link);
+                   return isRefused || Scsc::InsertNewLink(link.Id_Sche, link.Id_Pred, link.Type, &error);
+               },
+               [&](const Scsc &link) {
+                   if (isRefused)
+                       dropLink(link);
+               });
+}
+
+// Another planner may have made machines and areas with the ids that the chart proposed.
+void PendingChanges::takeFreeIds() {
+    for (NewMachine &machine : m_newMachines)
+        machine.id = freeId(u"Mach"_s, machine.id, m_newMachines);
+    for (NewLine &line : m_newLines) {
+        const QString former = std::exchange(line.id, freeId(u"Line"_s, line.id, m_newLines));
+        const auto follow = [&](QString &area) {
+            if (area == former)
+                area = line.id;
+        };
+        for (NewLine &inside : m_newLines)
+            follow(inside.parent);
+        for (NewMachine &machine : m_newMachines)
+            follow(machine.line);
+        for (auto *moves : {&m_movedMachines, &m_movedLines}) {
+            for (auto &move : *moves)
+                follow(move.second);
+        }
+    }
 }
 
 bool PendingChanges::applyPlant() {
@@ -159,6 +219,7 @@ bool PendingChanges::applyPlant() {
     const QString persons = CurrentPerson().LoadId().join(u',');
     const QString machines = u"Processes"_s;
     const QString areas = u"Areas"_s;
+    takeFreeIds();
     QSet<QString> parents;
     for (const NewLine &line : std::as_const(m_newLines))
         parents << line.parent;

@@ -345,6 +345,8 @@ bool frmSchedule::ShowIt(const Screens::PlanRequest &request) {
 }
 
 bool frmSchedule::ShowIn(const QString &id, ui::Form *returnTo) {
+    if (!ApplyPendingChanges(DropsDeclined)) // the planner goes on there
+        return false;
     sche order;
     const bool isShown = order.GetRecordById(id) && ShowIt({.line = order.Id_Line,
                                                             .machine = order.Id_Mach(),

@@ -214,11 +214,11 @@ void frmScheduleEdit::chooseUnit() {
     if (m_isLoading || unit == m_unit)
         return;
     const ScopedValue loading(m_isLoading, true);
-    const double cycle = m_cycleTime.in(unitSeconds());
-    const double setup = m_setupTime.in(unitSeconds());
-    const double teardown = m_teardownTime.in(unitSeconds());
+    const double former = unitSeconds();
     m_unit = unit;
-    ShowTimes(cycle, setup, teardown, true);
+    for (Measure *time : {&m_cycleTime, &m_setupTime, &m_teardownTime})
+        time->show(time->in(former), unitSeconds(), Three);
+    RecalcDuration();
     for (ui::Label *label : lblSecs)
         label->setCaption(unitNames[unit]);
     VarnecPDB::PdbSetValue(u"Opti"_s, u"SchedullingTimeUnit"_s, QString::number(unit));

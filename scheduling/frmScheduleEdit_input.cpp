@@ -335,9 +335,9 @@ void frmScheduleEdit::timeUsageChosen() {
 
 // What was typed and not stored yet, by variable.
 QHash<QString, QStringList> frmScheduleEdit::typedFields() const {
-    QHash<QString, QStringList> typed;
     if (!m_fields.IsFieldsPanelVisible())
-        return typed;
+        return m_belongings.fields;
+    QHash<QString, QStringList> typed;
     for (qsizetype i = 0; i < std::min(m_loadedFields.size(), modFields::fields().size()); ++i) {
         const Field &field = modFields::fields()[i];
         if (field.ValueTexts != m_loadedFields[i].ValueTexts)

@@ -331,6 +331,13 @@ void frmScheduleEdit::ExplodeRoute() {
     const QString first = m_id;
     const QList<Rost> steps = Rost::LoadRouteSteps(m_route);
     const ScopedValue newOrders(m_mode, Copy);
+    { // whatever the first one has done
+        const ScopedValue loading(m_isLoading, true);
+        for (ui::TextBox *box : {txtStartedDate, txtStartedTime, txtEndedDate, txtEndedTime})
+            box->setText({});
+        m_quantity.show(0, 1, AllDecimals);
+        cmbStatus->setListIndex(std::min<int>(cmbStatus->listIndex(), Scst::Scheduled));
+    }
     for (const Rost &step : steps.mid(1)) {
         const QString machine = machineOf(step);
         if (machine.isEmpty())
@@ -339,9 +346,7 @@ void frmScheduleEdit::ExplodeRoute() {
         if (!ValidateOrder())
             break;
         m_id = modCommon::MakeUniqueName(program().device.CurrentDeviceId);
-        PlannedOrder further = enteredOrder();
-        forgetWork(further.order);
-        if (!m_planner->InsertNew(further))
+        if (!m_planner->InsertNew(enteredOrder()))
             break;
         Rost own = step;
         own.Id = modCommon::MakeUniqueName(program().device.CurrentDeviceId);

@@ -39,8 +39,13 @@ bool frmSchedule::ApplyPendingChanges(Force force) {
         m_newIds.clear();
         readPlantAgain();
     }
-    // New machines have orders of their own, and others may have had another opinion.
-    if ((m_pending.takeOverruled() || changesPlant) && isComplete)
+    for (const sche &stored : m_pending.takeMerged()) {
+        if (const int row = m_orders.rowOf(stored.Id); row >= 0)
+            showRow(row, stored);
+    }
+    // New machines have orders of their own, and others may have had another opinion. What still waits would
+    // be hidden.
+    if (isComplete && (m_pending.takeOverruled() || changesPlant))
         ViewRefresh();
     return isComplete;
 }

@@ -90,7 +90,10 @@ void frmSchedule::barMoved(int task) {
     changeRow(orderAt(task), [&](sche &order) {
         order.setPlannedDate(start);
         order.EstiDateTime = end;
-        promiseEnd(order);
+        if (g2aGantt1->isUndoing())
+            order.DueDate = stamp(GanttChart::BarDueDate);
+        else
+            promiseEnd(order);
     });
 }
 

@@ -7,6 +7,7 @@
 #include "data/fields/newFieldValues.h"
 #include "data/machine/Mtp2.h"
 #include "data/machine/productStandards.h"
+#include "data/order/Prod.h"
 #include "data/order/Scst.h"
 #include "data/people/Pers.h"
 #include "data/people/rights.h"
@@ -79,6 +80,8 @@ void frmSchedule::showRow(int row, const sche &order) {
     if (order.Id_Mach() != m_orders.order(row).Id_Mach())
         shown.texts.machineDescription =
             VarnecPDB::LookupFieldValue(u"Mach"_s, u"Id="_s + order.Id_Mach(), u"Desc"_s);
+    if (Prod product; order.Id_Prod != m_orders.order(row).Id_Prod && product.GetRecord(order.Id_Prod))
+        shown.texts.productDescription = product.DescByLang(program().person.Lang);
     const bool hasOtherLine = order.Id_Line != m_orders.order(row).Id_Line;
     if (hasOtherLine)
         shown.texts.lineDescription =

@@ -6,7 +6,6 @@
 #include "core/system/RunTimeError.h"
 #include "core/system/ScopeGuard.h"
 #include "data/area/LiMa.h"
-#include "data/machine/productStandards.h"
 #include "data/order/Scst.h"
 #include "data/order/orderEstimates.h"
 #include "data/people/Pers.h"
@@ -54,12 +53,9 @@ qint64 secondsOn(const QString &machine, const sche &order) {
                                                        .useOEE = order.EstiMethod != 0});
 }
 
-// It is made as fast as that one makes it, in the area where that one stands.
+// In the area where that one stands.
 void moveToMachine(sche &order, const QString &machine, const QString &start) {
-    const modMain::Cycle cycle = modMain::CycleOf(machine, order.Id_Prod, start);
-    order.MachDate = machine + start;
-    order.CycleT = cycle.time;
-    order.CycleQ = cycle.quantity;
+    modScheOperations::PutOnMachine(order, machine, start);
     order.Esti = int(secondsOn(machine, order));
     if (const QStringList lines = LiMa::MachineGetLines(machine);
         !lines.isEmpty() && !lines.contains(order.Id_Line, Qt::CaseInsensitive))

@@ -1,6 +1,7 @@
 #include "scheduling/orderChanges.h"
 
 #include "comm/VarnekCom.h"
+#include "data/order/orderEstimates.h"
 
 using namespace Qt::StringLiterals;
 
@@ -10,7 +11,11 @@ namespace {
 const QByteArrayList notPlanned{"Id",   "Id_Author", "Created", "Id_Mod", "Modified",
                                 "Link", "Id_Sche",   "Work",    "IFlag",  "IDateTime"};
 const QByteArrayList estimated{"Esti", "EstiDateTime"};
-const QByteArrayList onTheMachine{"MachDate", "Status", "Started", "Ended"};
+const QByteArrayList ofTheMachine{"Id_Line", "CycleT", "CycleQ"};
+const QByteArrayList progress{"Status", "Started", "Ended"};
+const QByteArrayList onTheMachine = progress + QByteArrayList{"MachDate"};
+const QByteArrayList endFollowsFrom{"MachDate", "Id_Prod", "Target",       "SetupTime",
+                                    "CycleT",   "CycleQ",  "TeardownTime", "EstiMethod"};
 
 template <typename Value>
 bool isSame(const Value &a, const Value &b) {
@@ -20,6 +25,23 @@ bool isSame(const Value &a, const Value &b) {
     } else {
         return a == b;
     }
+}
+
+bool touches(const QByteArrayList &changed, const QByteArrayList &group) {
+    return std::any_of(changed.begin(), changed.end(),
+                       [&](const QByteArray &column) { return group.contains(column); });
+}
+
+void copy(const QByteArrayList &columns, const sche &from, sche &to) {
+    record::forEachColumn<sche>([&](const auto &column) {
+        if (columns.contains(column.name))
+            to.*column.member = from.*column.member;
+    });
+}
+
+void leave(const QByteArrayList &columns, const sche &theirs, sche &shown, sche &mine) {
+    copy(columns, theirs, shown);
+    copy(columns, theirs, mine);
 }
 
 } // namespace
@@ -35,25 +57,30 @@ QByteArrayList orderChanges::columns(const sche &before, const sche &after, bool
     return changed;
 }
 
-void orderChanges::copy(const QByteArrayList &columns, const sche &from, sche &to) {
-    record::forEachColumn<sche>([&](const auto &column) {
-        if (columns.contains(column.name))
-            to.*column.member = from.*column.member;
-    });
+sche orderChanges::merge(const sche &shown, const sche &mine, const sche &theirs, bool withQuantity) {
+    const QByteArrayList wanted = columns(shown, mine, withQuantity);
+    sche merged = theirs;
+    copy(wanted, mine, merged);
+    if (touches(wanted, endFollowsFrom) && touches(columns(shown, theirs, false), endFollowsFrom))
+        modScheOperations::EstimateAgain(merged);
+    return merged;
 }
 
-void orderChanges::leaveToTheMachine(const sche &theirs, sche &mine) {
-    copy(onTheMachine + estimated, theirs, mine);
+void orderChanges::leaveToTheMachine(const sche &theirs, sche &shown, sche &mine) {
+    QByteArrayList left = onTheMachine + estimated;
+    if (mine.Id_Mach().compare(theirs.Id_Mach(), Qt::CaseInsensitive) != 0)
+        left += ofTheMachine;
+    leave(left, theirs, shown, mine);
+}
+
+void orderChanges::leaveProgress(const sche &theirs, sche &shown, sche &mine) {
+    leave(progress, theirs, shown, mine);
 }
 
 bool orderChanges::contradict(const sche &shown, const sche &mine, const sche &theirs, bool withQuantity) {
     const QByteArrayList wanted = columns(shown, mine, withQuantity);
     const QByteArrayList made = columns(shown, theirs, withQuantity);
     const QByteArrayList different = columns(mine, theirs, withQuantity);
-    const auto touches = [](const QByteArrayList &changed, const QByteArrayList &group) {
-        return std::any_of(changed.begin(), changed.end(),
-                           [&](const QByteArray &column) { return group.contains(column); });
-    };
     if (touches(wanted, onTheMachine) && touches(made, onTheMachine) && touches(different, onTheMachine))
         return true;
     return std::any_of(wanted.begin(), wanted.end(), [&](const QByteArray &column) {

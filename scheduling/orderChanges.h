@@ -6,10 +6,14 @@ namespace orderChanges {
 
 // Of those that planners change.
 QByteArrayList columns(const sche &before, const sche &after, bool withQuantity);
-// Takes over only those.
-void copy(const QByteArrayList &columns, const sche &from, sche &to);
-// Where and when it is made, its status and its end become those that the shop floor has given it.
-void leaveToTheMachine(const sche &theirs, sche &mine);
+// Their order with what the planner has changed. Where both have changed what its end follows from, that is
+// estimated anew.
+sche merge(const sche &shown, const sche &mine, const sche &theirs, bool withQuantity);
+// Where and when it is made, its status and its end become those that the shop floor has given it, in what
+// the planner saw and wants. What belongs to another machine that the planner chose goes with that one.
+void leaveToTheMachine(const sche &theirs, sche &shown, sche &mine);
+// The same for what was done so far: status, start and end.
+void leaveProgress(const sche &theirs, sche &shown, sche &mine);
 // Would a change undo or contradict one that somebody else has made? Machine, times and status belong
 // together.
 bool contradict(const sche &shown, const sche &mine, const sche &theirs, bool withQuantity);

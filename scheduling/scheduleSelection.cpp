@@ -85,6 +85,7 @@ void ScheduleGridClick(ScheduleSelection &selection, const ScheduleClick &click)
     // With its neighbours, so that the next click can go on from there.
     grid->ensureRowVisible(row + 1);
     grid->ensureRowVisible(row - 1);
+    grid->ensureRowVisible(row);
     const bool toggles = selection.BolCtrlDown || click.behaveLikeCtrl || click.multiSelect;
     const bool isPlain = !toggles && !selection.BolShiftDown;
     if (isPlain)

@@ -1,6 +1,7 @@
 #include "scheduling/scheduleTimes.h"
 #include "core/common/Regional.h"
 #include "core/common/VarnekUtiCommon.h"
+#include "data/order/Scst.h"
 #include "data/order/orderEstimates.h"
 #include "data/people/Pers.h"
 #include "platform/regional.h"
@@ -22,6 +23,12 @@ std::optional<QDateTime> momentOf(const QString &date, const QString &time) {
     if (!IsValidValue(date, DateValue) || !IsValidValue(known, TimeWithSecondsValue))
         return {};
     return localform::toDate(date + u' ' + known);
+}
+
+// What was interrupted and is planned again for later goes on then.
+QString countsFrom(const QString &now, const QString &planned, const QString &started, int status) {
+    const bool isPostponed = status != Scst::Working && planned > std::max(now, started);
+    return started.isEmpty() || isPostponed ? planned : started;
 }
 
 } // namespace
@@ -65,12 +72,14 @@ std::optional<ScheduleEstimate> ComputeScheduleTimes(ScheduleInputs inputs) {
     constexpr int firstEnded = 4;
     if (inputs.status >= firstEnded)
         return {};
-    const QDateTime now = Regional::SafeNow();
+    const QString now = DateToStamp(Regional::SafeNow());
+    const auto started = momentOf(inputs.startedDate, inputs.startedTime);
+    const QString start = countsFrom(now, planned ? DateToStamp(*planned) : now,
+                                     started ? DateToStamp(*started) : QString(), inputs.status);
     const double share = inputs.inPercent ? 0.01 : 1;
     const auto number = [](const QString &text) { return Regional::CSafeDbl(text); };
     if (ValidateScheduleInputs(inputs) || number(inputs.target) == 0 || number(inputs.cycleQuantity) == 0)
-        return ScheduleEstimate{now, 0};
-    const auto started = momentOf(inputs.startedDate, inputs.startedTime);
+        return ScheduleEstimate{StampToDate(std::max(now, start)), 0};
     const bool byOee = inputs.estimationMethod != 0;
     const modScheOperations::Work work{
         .machine = inputs.machine,
@@ -85,9 +94,7 @@ std::optional<ScheduleEstimate> ComputeScheduleTimes(ScheduleInputs inputs) {
         .recount = inputs.isRecurring,
     };
     ScheduleEstimate estimate;
-    const QString end = modScheOperations::EstimateEndTime(
-        DateToStamp(now), work, DateToStamp(started ? *started : planned.value_or(now)), &estimate.seconds);
-    estimate.end = StampToDate(end);
+    estimate.end = StampToDate(modScheOperations::EstimateEndTime(now, work, start, &estimate.seconds));
     return estimate;
 }
 

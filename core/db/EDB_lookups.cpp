@@ -172,10 +172,11 @@ bool EDB::CheckIfInRel(const QString &table, const QString &checkField, const QS
 
 bool EDB::BaselineCopyTo(const QString &table, const QString &idField, const QString &idValue, int baseline,
                          QString &result) {
-    const QString statement = u"REPLACE INTO %1 (SELECT * FROM %2 WHERE %3="_s.arg(
-                                  sqlTable(table, baseline), sqlTable(table), sqlnames::prepared(idField)) +
-                              sqlText(idValue) + u')';
-    if (execute(statement) >= 0)
+    const QString copies = sqlTable(table, baseline);
+    const QString condition = u" WHERE "_s + sqlnames::prepared(idField) + u'=' + sqlText(idValue);
+    // What has gone since isn't in the plan any more.
+    if (execute(u"DELETE FROM "_s + copies + condition) >= 0 &&
+        execute(u"REPLACE INTO "_s + copies + u" SELECT * FROM "_s + sqlTable(table) + condition) >= 0)
         return true;
     result = m_writeError.text + u": "_s + QString::number(m_writeError.number);
     return false;

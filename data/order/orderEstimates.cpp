@@ -9,6 +9,9 @@
 #include "data/machine/Oees.h"
 #include "data/machine/Tius.h"
 #include "data/machine/modTargetCommon.h"
+#include "data/machine/productStandards.h"
+#include "data/order/Scst.h"
+#include "data/order/sche.h"
 #include "data/record/Peri.h"
 #include "data/record/Tstu.h"
 
@@ -103,6 +106,35 @@ QString EstimateEndTime(const QString &now, const Work &work, const QString &sta
     // What isn't finished ends now at the earliest.
     return std::max(now,
                     GetProductiveEndTime(now, work.machine, isRest ? std::max(now, start) : start, duration));
+}
+
+void EstimateAgain(sche &order) {
+    if (order.Status > Scst::Paused)
+        return;
+    const QString now = VarnekUtiCommon::GetNowStamp();
+    const QString start = order.Status == Scst::Working ? order.Started : std::max(now, order.PlannedDate());
+    const bool byOee = order.EstiMethod != 0;
+    order.EstiDateTime = EstimateEndTime(now,
+                                         {.machine = order.Id_Mach(),
+                                          .product = order.Id_Prod,
+                                          .done = byOee ? order.Qt : 0,
+                                          .target = order.Target,
+                                          .setupTime = int(order.SetupTime),
+                                          .teardownTime = int(order.TeardownTime),
+                                          .cycleTime = order.CycleT,
+                                          .cycleQuantity = order.CycleQ,
+                                          .useOEE = byOee,
+                                          .recount = order.Recurring != 0},
+                                         start, &order.Esti);
+}
+
+void PutOnMachine(sche &order, const QString &machine, const QString &start) {
+    if (machine.compare(order.Id_Mach(), Qt::CaseInsensitive) != 0) {
+        const modMain::Cycle cycle = modMain::CycleOf(machine, order.Id_Prod, start);
+        order.CycleT = cycle.time;
+        order.CycleQ = cycle.quantity;
+    }
+    order.MachDate = machine + start;
 }
 
 bool GetCycleValues(const CycleRequest &request, float &cycleTime, float &cycleQuantity) {

@@ -2,6 +2,8 @@
 #pragma once
 #include <QString>
 
+struct sche;
+
 namespace modScheOperations {
 
 struct Work {
@@ -20,6 +22,11 @@ struct Work {
 int EstimateDurationSeconds(const Work &work);
 // The estimated end, and the seconds of production until then.
 QString EstimateEndTime(const QString &now, const Work &work, const QString &start, int *seconds = nullptr);
+// The order's duration and end, as it is now. What isn't at work goes on now at the earliest; what has ended
+// keeps them.
+void EstimateAgain(sche &order);
+// Another machine makes it as fast as its standard says then.
+void PutOnMachine(sche &order, const QString &machine, const QString &start);
 
 // When the machine will have produced for so long, stops and plan counted in.
 QString GetProductiveEndTime(const QString &now, const QString &machine, const QString &start, double seconds,

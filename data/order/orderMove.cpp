@@ -12,6 +12,7 @@
 #include "data/machine/productStandards.h"
 #include "data/order/RouteStep.h"
 #include "data/order/Scst.h"
+#include "data/order/orderEstimates.h"
 #include "data/order/orderStatus.h"
 #include "data/order/quantities.h"
 #include "data/order/sche.h"
@@ -77,8 +78,15 @@ bool moveWhole(const OrderMove &move, const sche &order, const modMain::Standard
         error = notSaved(u"Fields"_s);
         return false;
     }
+    sche moved = order;
+    PutOnMachine(moved, move.machine, move.date);
+    EstimateAgain(moved);
     const ChangeRecord change = ChangeRecord::update(u"Sche"_s)
-                                    .setKey(u"MachDate"_s, move.machine + move.date)
+                                    .setKey(u"MachDate"_s, moved.MachDate)
+                                    .set(u"CycleT"_s, moved.CycleT)
+                                    .set(u"CycleQ"_s, moved.CycleQ)
+                                    .set(u"Esti"_s, moved.Esti)
+                                    .setKey(u"EstiDateTime"_s, moved.EstiDateTime)
                                     .setKey(u"Id_Line"_s, move.line);
     if (!sche::UpdateFields(move.order, change)) {
         error = notSaved(u"Schedule"_s);

@@ -8,6 +8,7 @@
 #include "data/order/Prod.h"
 #include "data/order/Scsc.h"
 #include "data/order/Scst.h"
+#include "data/order/orderEstimates.h"
 #include "data/order/orderStatus.h"
 #include "data/order/quantities.h"
 #include "data/recordChanges.h"
@@ -87,14 +88,17 @@ bool sche::NewRecord(QString &id, const Part &part, QString *error) {
         }
         *this = source;
         Id = newId = modCommon::MakeUniqueName(program().device.CurrentDeviceId);
-        MachDate = part.machine + source.PlannedDate();
+        modScheOperations::PutOnMachine(*this, part.machine, source.PlannedDate());
         Qt = 0;
         Target = part.quantity;
         iFlag = 0; // its own periods begin now
         iDateTime.clear();
+        modScheOperations::EstimateAgain(*this);
         if (!part.line.isEmpty())
             Id_Line = part.line;
-        const double left = quantities::difference(source.Target, part.quantity);
+        sche rest = source;
+        rest.Target = quantities::difference(source.Target, part.quantity);
+        modScheOperations::EstimateAgain(rest);
         const modIO::NewMovements movements{
             .owner = newId, .machDate = MachDate, .pieces = Target, .arePlanned = true, .clearFields = true};
         Scst period{.Id2 = id,
@@ -108,8 +112,13 @@ bool sche::NewRecord(QString &id, const Part &part, QString *error) {
         first.Id_Mach = part.machine;
         return record::sendNew(*this, &reason) &&
                modIO::CreateIORecords(movements, part.inputs, part.outputs) &&
-               UpdateFields(id, ChangeRecord::update(u"Sche"_s).set(u"Target"_s, left), &reason) &&
-               tsio::RSchedule(id, source.Target, source.Id_Mach(), left) &&
+               UpdateFields(id,
+                            ChangeRecord::update(u"Sche"_s)
+                                .set(u"Target"_s, rest.Target)
+                                .set(u"Esti"_s, rest.Esti)
+                                .setKey(u"EstiDateTime"_s, rest.EstiDateTime),
+                            &reason) &&
+               tsio::RSchedule(id, source.Target, source.Id_Mach(), rest.Target) &&
                Scsc::CloneLinks(id, newId, &reason) && period.Insert(&reason) && first.Insert(&reason);
     };
     if (!runInTransaction(split, &reason)) {

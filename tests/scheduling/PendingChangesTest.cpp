@@ -101,6 +101,7 @@ TEST_F(PendingChangesTest, LeavesWhatOthersHaveChanged) {
     // An order that runs meanwhile is neither moved nor deleted, one that is gone does not come back.
     sche moved = first = read(u"O1"_s);
     moved.MachDate = u"M1020240505080000"_s;
+    moved.CycleT = 5; // of that machine
     pending.changeOrder(first, moved);
     moved.Comment = u"soon"_s;
     pending.changeOrder(first, moved);
@@ -110,6 +111,7 @@ TEST_F(PendingChangesTest, LeavesWhatOthersHaveChanged) {
     EXPECT_TRUE(pending.apply());
     EXPECT_TRUE(pending.takeOverruled());
     EXPECT_EQ(read(u"O1"_s).MachDate + read(u"O1"_s).Comment, first.MachDate + u"soon"_s);
+    EXPECT_EQ(read(u"O1"_s).CycleT, first.CycleT);
     pending.deleteOrder(u"O1"_s);
     EXPECT_TRUE(pending.apply());
     EXPECT_EQ(count(u"z9sche"_s), u"1"_s);
@@ -134,6 +136,30 @@ TEST_F(PendingChangesTest, AnOrderThatHasBegunGoesOnElsewhere) {
     ASSERT_TRUE(pending.apply()) << messages.texts.join(u'|').toStdString();
     EXPECT_EQ(database().run(u"SELECT Id2,Id_Mach,Status FROM z9scst ORDER BY Created,Id"_s),
               u"O1\tM1\t3\nO1\tM10\t3\n"_s);
+}
+
+// The planner drafts it again and wants more, while others have made a part of it at half the speed.
+TEST_F(PendingChangesTest, WhatHasBegunMeanwhileIsNotSetBack) {
+    add(u"O2"_s, u"M120990502080000"_s, u"B-10"_s, Scst::Scheduled);
+    database().run(u"UPDATE z9sche SET CycleT=10,CycleQ=1,Esti=1000 WHERE Id='O2'"_s);
+    const sche shown = read(u"O2"_s);
+    sche more = shown;
+    more.Status = Scst::Draft;
+    more.Target = 200;
+    more.Esti = 2000;
+    pending.changeOrder(shown, more);
+    database().run(
+        u"UPDATE z9sche SET Status=3,Started='20240502080000',QT=30,CycleT=20,Comment='x' WHERE Id='O2'"_s);
+    messages.answers = {VarnekLan::Yes};
+    ASSERT_TRUE(pending.apply()) << messages.texts.join(u'|').toStdString();
+    EXPECT_EQ(database().run(u"SELECT Status,Started,QT,Target,Esti FROM z9sche WHERE Id='O2'"_s),
+              u"3\t20240502080000\t30\t200\t4000\n"_s);
+    const QList<sche> merged = pending.takeMerged();
+    ASSERT_EQ(merged.size(), 1);
+    EXPECT_EQ(merged[0].Comment + QString::number(merged[0].Target), u"x200"_s);
+    comment(u"alone"_s);
+    ASSERT_TRUE(pending.apply());
+    EXPECT_TRUE(pending.takeMerged().isEmpty());
 }
 
 TEST_F(PendingChangesTest, CorrectsTheHistoryOfMovedTimes) {
@@ -196,6 +222,31 @@ TEST_F(PendingChangesTest, TakesThePlannedPersonsAlong) {
     EXPECT_EQ(messagesToCentral().last(), u"[AC]||M10,M1"_s);
 }
 
+TEST_F(PendingChangesTest, CrewsStayWithTheirOrders) {
+    const sche second = add(u"O2"_s, u"M1020240502080000"_s, u"B-10"_s, Scst::Scheduled);
+    database().run(u"INSERT INTO z9tspf (Id,MachDate,Id_Pers,`InOut`) VALUES "
+                   "('1','M120240502080000','ANA',1),('2','M120240502120000','ANA',0),"
+                   "('3','M1020240502080000','BEN',1),('4','M1020240502120000','BEN',0)"_s);
+    const auto move = [&](const sche &order, const QString &machine) {
+        sche moved = order;
+        moved.MachDate = machine + u"20240502080000"_s;
+        moved.EstiDateTime = u"20240502130000"_s;
+        pending.changeOrder(order, moved);
+    };
+    const auto places = [] {
+        return database().run(u"SELECT MachDate FROM z9tspf ORDER BY Id"_s).simplified();
+    };
+    move(first, u"M10"_s); // they change places
+    move(second, u"M1"_s);
+    ASSERT_TRUE(pending.apply()) << messages.texts.join(u'|').toStdString();
+    const QString swapped = u"M1020240502080000 M1020240502130000 M120240502080000 M120240502130000"_s;
+    EXPECT_EQ(places(), swapped);
+    add(u"O3"_s, u"M120240502080000"_s, u"C-10"_s, Scst::Scheduled); // needs Ben, too, and stays
+    move(read(u"O2"_s), u"M10"_s);
+    ASSERT_TRUE(pending.apply()) << messages.texts.join(u'|').toStdString();
+    EXPECT_EQ(places(), swapped);
+}
+
 TEST_F(PendingChangesTest, ADeletedOrderNeedsNobody) {
     for (const char *id : {"O2", "O3"})
         add(QString::fromLatin1(id), u"M1020240502080000"_s, u"B-10"_s, Scst::Scheduled);
@@ -223,9 +274,16 @@ TEST_F(PendingChangesTest, BringsInputsAndFieldsWithTheChange) {
     };
     const auto change = [&](const QString &materials) {
         database().run(u"INSERT INTO z9tsio (Id,Id2,IO,Id_Prod) VALUES ('new','%1',1,'P2')"_s.arg(materials));
-        pending.changeOrder(first, first, false, {{{u"MOULD"_s, {u"F-204"_s}}}, materials});
+        pending.changeOrder(first, first, false, OrderBelongings{{{u"MOULD"_s, {u"F-204"_s}}}, materials});
         EXPECT_FALSE(pending.isEmpty());
     };
+    change(u"later"_s);
+    comment(u"x"_s); // on the list: the rest stays
+    comment({});
+    EXPECT_FALSE(pending.isEmpty());
+    pending.changeOrder(first, first, false, OrderBelongings()); // typed back
+    EXPECT_TRUE(pending.isEmpty());
+    pending.discard();
     change(u"later"_s);
     pending.discard();
     EXPECT_EQ(stored(), u"oldO1"_s);
@@ -248,7 +306,7 @@ TEST_F(PendingChangesTest, ANewOrderMayChangeBeforeItIsWritten) {
         pending.changeOrder(added, moved);
     }
     const sche last = *pending.order(u"O3"_s);
-    pending.changeOrder(last, last, false, {{{u"MOULD"_s, {u"F-204"_s}}}, u"later"_s});
+    pending.changeOrder(last, last, false, OrderBelongings{{{u"MOULD"_s, {u"F-204"_s}}}, u"later"_s});
     ASSERT_TRUE(pending.apply()) << messages.texts.join(u'|').toStdString();
     EXPECT_EQ(database().run(u"SELECT Id,Id2,MachDate FROM z9tsio ORDER BY Id"_s),
               u"a\tO2\tM120240503080000\nc\tO3\tM120240503080000\n"_s);
@@ -271,6 +329,7 @@ TEST_F(PendingChangesTest, RefusesOrdersThatWaitForEachOther) {
     const auto link = [](const QString &successor, const QString &predecessor) {
         return Scsc{.Id_Sche = successor, .Id_Pred = predecessor, .Type = Scsc::FinishToStart};
     };
+    add(u"O2"_s, u"M120240503080000"_s, u"B-10"_s, Scst::Draft);
     ASSERT_TRUE(Scsc::InsertNewLink(u"O2"_s, u"O1"_s, Scsc::FinishToStart));
     EXPECT_FALSE(pending.addLink(link(u"O1"_s, u"O1"_s)));
     EXPECT_FALSE(pending.addLink(link(u"O1"_s, u"O2"_s)));
@@ -284,6 +343,20 @@ TEST_F(PendingChangesTest, RefusesOrdersThatWaitForEachOther) {
     pending.addLink({.Id_Sche = u"O1"_s, .Id_Pred = u"O2"_s, .Type = Scsc::StartToStart});
     ASSERT_TRUE(pending.apply());
     EXPECT_EQ(database().run(u"SELECT Id_Sche,Id_Pred,Type FROM z9scsc"_s), u"O1\tO2\t3\n"_s);
+}
+
+TEST_F(PendingChangesTest, TwoPlannersCannotLinkInACircle) {
+    for (const char *id : {"O2", "O3"})
+        add(QString::fromLatin1(id), u"M120240503080000"_s, u"B-10"_s, Scst::Draft);
+    EXPECT_TRUE(pending.addLink({.Id_Sche = u"O2"_s, .Id_Pred = u"O1"_s, .Type = Scsc::FinishToStart}));
+    EXPECT_TRUE(pending.addLink({.Id_Sche = u"O2"_s, .Id_Pred = u"O3"_s, .Type = Scsc::FinishToStart}));
+    ASSERT_TRUE(Scsc::InsertNewLink(u"O1"_s, u"O2"_s, Scsc::FinishToStart)); // by somebody else
+    EXPECT_TRUE(pending.apply());
+    EXPECT_EQ(database().run(u"SELECT Id_Sche,Id_Pred FROM z9scsc ORDER BY Id_Sche"_s),
+              u"O1\tO2\nO2\tO3\n"_s);
+    ASSERT_EQ(messages.texts.size(), 1) << messages.texts.join(u'|').toStdString();
+    EXPECT_TRUE(messages.texts[0].contains(u"A-10"_s)) << messages.texts[0].toStdString();
+    EXPECT_TRUE(pending.takeOverruled());
 }
 
 TEST_F(PendingChangesTest, WhatIsDeletedHoldsNothingTogether) {
@@ -323,6 +396,17 @@ TEST_F(PendingChangesTest, BuildsMachinesAndAreas) {
     pending.moveMachine(u"M1"_s, u"L2"_s);
     ASSERT_TRUE(pending.apply()) << messages.texts.join(u'|').toStdString();
     EXPECT_EQ(read(u"O1"_s).Id_Line, u"L2"_s); // its orders are seen where it stands
+
+    // Another planner was faster with the same ids.
+    database().run(u"INSERT INTO z9line (Id) VALUES ('1')"_s);
+    pending.addLine({.id = u"1"_s, .parent = {}});
+    pending.addMachine({.id = u"M3"_s,
+                        .line = u"1"_s,
+                        .order = u"N3"_s,
+                        .start = u"20240502080000"_s,
+                        .end = u"20240502090000"_s});
+    ASSERT_TRUE(pending.apply()) << messages.texts.join(u'|').toStdString();
+    EXPECT_EQ(database().run(u"SELECT Id_Line,Id_Mach FROM z9lima WHERE Id_Line<>'L2'"_s), u"2\t1\n"_s);
 }
 
 } // namespace

@@ -136,6 +136,10 @@ TEST_F(OrderDialogTest, FitsTheCycleToATypedDuration) {
     const auto end = [this] { return hand::control<ui::Label>(form, u"lblEstimatedFinishDate"_s).caption(); };
     type(u"txtDuration"_s, u"75"_s);
     EXPECT_EQ(end(), u"02/05/2040 09:15:00"_s);
+    combo(u"cmbTimeUnit"_s).setListIndex(2);
+    type(u"txtTime"_s, u"08:00:00"_s);
+    EXPECT_EQ(end(), u"02/05/2040 09:15:00"_s) << "seen in hours";
+    combo(u"cmbTimeUnit"_s).setListIndex(1);
     hand::control<ui::CheckBox>(form, u"chkDuration"_s).setValue(ui::CheckClear);
     type(u"txtTarget"_s, u"100"_s);
     EXPECT_EQ(end(), u"02/05/2040 10:15:00"_s) << "60 of the 75 minutes take twice as long";
@@ -315,6 +319,20 @@ TEST_F(OrderDialogTest, MakesAnOrderOfEachStepOfARoute) {
     EXPECT_EQ(Rost::LoadRouteSteps(screen.added[0].order.Id).size(), 3);
     EXPECT_EQ(Rost::LoadRouteSteps(screen.added[1].order.Id).size(), 1);
     EXPECT_EQ(database().run(u"SELECT COUNT(*) FROM z9mtp2"_s), u"1\n"_s); // the product had a standard
+
+    // What the first one has done doesn't count for the others.
+    sche begun = screen.added[0].order;
+    begun.Status = Scst::Paused;
+    begun.Started = u"20240502080000"_s;
+    begun.Ended = u"20240502090000"_s;
+    begun.MachDate = u"M120400502080000"_s;
+    begun.DueDate = u"20400503080000"_s;
+    open(frmScheduleEdit::Change, begun);
+    combo(u"cmbRoute"_s).setListIndex(1);
+    accept();
+    ASSERT_EQ(screen.added.size(), 5) << messages.texts.join(u'|').toStdString();
+    EXPECT_EQ(screen.added[4].order.EstiDateTime, u"20400502080820"_s);
+    EXPECT_EQ(screen.added[4].order.Started, QString());
 
     // It is recognised again.
     open(frmScheduleEdit::Change, screen.added[0].order);

@@ -6,7 +6,9 @@
 #include "tests/scheduling/PlannerTest.h"
 #include "tests/support/ui/Hand.h"
 
+#include <QLineEdit>
 #include <QTemporaryDir>
+#include <QTest>
 #include <QTimer>
 
 using namespace Qt::StringLiterals;
@@ -127,6 +129,36 @@ TEST_F(PlanTest, MovesBarsUntilTheyAreAppliedOrDropped) {
     EXPECT_EQ(read(u"O1"_s).MachDate, u"M120240506090000"_s);
     EXPECT_EQ(read(u"O1"_s).EstiDateTime, u"20240506130000"_s);
     EXPECT_EQ(database().run(u"SELECT MachDate FROM z9tsio"_s), u"M120240506090000\n"_s);
+}
+
+// Where persons belong to the machine, the planned end is the promised one.
+TEST_F(PlanTest, TakingAMoveBackBringsTheDueDateBack) {
+    database().run(u"UPDATE z9pers SET Id_Proc='M1'"_s);
+    form.ShowIt({.line = u"L1"_s, .asChart = true});
+    search();
+    const int task = chart().findRow(u"O1"_s);
+    const int start = chart().columnByKey(u"ColGanttStart"_s);
+    ASSERT_TRUE(chart().editCell(task, start));
+    QLineEdit *editor = chart().findChildren<QLineEdit *>().last();
+    QTest::keyClicks(editor, u"06/05/2024 09:00"_s);
+    QTest::keyClick(editor, Qt::Key_Return);
+    EXPECT_EQ(grid().cellText(0, sche::ColDueDate), u"06/05/2024 13:00:00"_s);
+    EXPECT_TRUE(chart().undo());
+    EXPECT_EQ(grid().cellText(0, sche::ColDueDate), u"01/01/2030 00:00:00"_s);
+    EXPECT_FALSE(canApply());
+}
+
+TEST_F(PlanTest, ShowsWhatOthersHaveMadeOfAChange) {
+    form.ShowIt({.line = u"L1"_s, .asChart = true});
+    search();
+    moveBar(u"O1"_s, {{2024, 5, 6}, {9, 0}});
+    messages.texts.clear();
+    messages.answers = {VarnekLan::Cancel};
+    EXPECT_FALSE(form.ShowIn(u"O2"_s, nullptr));
+    EXPECT_EQ(messages.texts.size(), 1) << "only the question";
+    database().run(u"UPDATE z9sche SET Comment='theirs' WHERE Id='O1'"_s);
+    press(u"cmdApply"_s);
+    EXPECT_EQ(column(sche::ColComment).trimmed(), u"theirs"_s);
 }
 
 TEST_F(PlanTest, ProtectsOrdersOfOthersAndBaselines) {
@@ -392,6 +424,7 @@ TEST_F(PlanTest, ImportsOrdersFromAFile) {
         fields[10] = fields[11] = u"0"_s;
         fields[15] = u"P1"_s;
         fields[17] = comment;
+        fields[21] = u"-"_s; // the time usage is asked for at the start
         fields[23] = fields[30] = key;
         fields[31] = predecessors;
         fields[32] = u"9"_s;
@@ -413,7 +446,8 @@ TEST_F(PlanTest, ImportsOrdersFromAFile) {
             row(u"C-10"_s, u"no"_s, {}), row(u"E|1"_s, u"no"_s, {}), row({}, u"no"_s, {})});
     EXPECT_EQ(column(sche::ColComment).simplified(), u"new next"_s);
     ASSERT_EQ(messages.texts.size(), 2) << messages.texts.join(u'|').toStdString();
-    for (const char *fault : {"4: ", "5: ", "6: Please check this entry: Order"})
+    for (const char *fault :
+         {"4: ", "5: Please check this entry: Order \"E|1\"", "6: Please check this entry: Order"})
         EXPECT_TRUE(messages.texts[1].contains(QLatin1StringView(fault))) << fault;
     EXPECT_EQ(stored(u"OrderId"_s), u"A-10 B-10 C-10"_s);
     press(u"cmdApply"_s);

@@ -85,13 +85,19 @@ TEST_F(ScheduleTimesTest, EstimatesFromWhatIsTyped) {
     database().run(u"INSERT INTO z9peri (Id,Min) VALUES ('DAY',1440);"
                    "INSERT INTO z9oees (Id,OEE1TT,OEE1A,OEE1P,OEE1Q) VALUES ('M2',1,1,1,0.5)"_s);
     ScheduleInputs running = started;
+    running.status = 2;
     running.machine = u"M2"_s;
     running.startedDate = u"13/01/2027"_s;
     running.startedTime = u"08:00:00"_s;
     running.estimationMethod = 1;
     EXPECT_EQ(endOf(running), u"13/01/2027 11:50:00 6600"_s);
+    ScheduleInputs postponed = running;
+    postponed.status = 3;
+    EXPECT_EQ(endOf(postponed), u"14/01/2027 07:50:00 6600"_s);
     ScheduleInputs none = order();
     none.target = u"0"_s;
+    EXPECT_EQ(endOf(none), u"14/01/2027 06:00:00 0"_s) << "as it begins";
+    none.date = u"12/01/2027"_s;
     EXPECT_EQ(endOf(none), u"13/01/2027 10:00:00 0"_s) << "now";
     none.target = u"x"_s;
     EXPECT_EQ(endOf(none), u"none"_s);

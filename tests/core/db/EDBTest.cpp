@@ -168,8 +168,11 @@ TEST_F(EDBTest, CopiesIntoABaselineAndReadsItThere) {
         u"INSERT INTO z9sche (Id,MachDate) VALUES ('S1','M120240101000000'),('S2','M220240101000000');"
         "INSERT INTO z9mach (Id,`Desc`) VALUES ('M1','Z9Sche.x')"_s);
     QString result;
+    database().run(u"INSERT INTO z9sche_0 (Id,MachDate) VALUES ('GONE','M120240101000000'),"
+                   "('OTHER','M320240101000000')"_s);
     ASSERT_TRUE(edb().BaselineCopyTo(u"Sche"_s, u"Left(MachDate,2)"_s, u"M1"_s, 1, result))
         << result.toStdString();
+    EXPECT_EQ(database().run(u"SELECT Id FROM z9sche_0 ORDER BY Id"_s), u"OTHER\nS1\n"_s);
     database().run(u"DELETE FROM z9sche"_s);
     EXPECT_EQ(column({.table = u"Sche"_s,
                       .fields = u"Z9Sche.Id"_s,

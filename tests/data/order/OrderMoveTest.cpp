@@ -14,6 +14,7 @@ protected:
     OrderMoveTest() {
         program().options.GenAutoMTP = 1;
         add(u"O1"_s, u"M120240105080000"_s, u"A-10"_s, Scst::Scheduled);
+        database().run(u"UPDATE z9sche SET CycleT=10,CycleQ=1,Esti=1000"_s);
         database().run(u"INSERT INTO z9mtp2 (Id,CycleT,CycleQ) VALUES ('M1-0-P1-20240101000000',10,1),"
                        "('M10-0-P1-20240101000000',5,1)"_s);
     }
@@ -51,12 +52,15 @@ TEST_F(OrderMoveTest, RefusesWhatCannotBe) {
 TEST_F(OrderMoveTest, MovesTheWholeOrAPart) {
     EXPECT_EQ(move(30), Moved) << error.toStdString();
     EXPECT_EQ(orders(), u"M1020240105080000\t30\nM120240105080000\t70\n"_s);
+    const QString durations = u"SELECT CycleT,Esti,EstiDateTime>'2024' FROM z9sche ORDER BY Target"_s;
+    EXPECT_EQ(database().run(durations), u"5\t150\t1\n10\t700\t1\n"_s);
     EXPECT_EQ(move(30), NotMoved); // another terminal shows the order as it was
     EXPECT_EQ(error, VarnekLan::GetMessageText(u"UpdateTableRequired"_s));
     database().run(u"UPDATE z9sche SET Target=100 WHERE Id='O1'"_s);
     EXPECT_EQ(move(100), Moved) << error.toStdString();
     EXPECT_EQ(orders(), u"M1020240105080000\t30\nM1020240106080000\t100\n"_s);
     EXPECT_EQ(read(u"O1"_s).Id_Line, u"L1"_s);
+    EXPECT_EQ(database().run(durations), u"5\t150\t1\n5\t500\t1\n"_s);
 }
 
 // The machine gets its standard with the order, and what was entered for the standard's fields stays.
