@@ -124,6 +124,13 @@ bool OpenCompany(const QString &companyId, const QString &host, int port, const 
     try {
         if (!connectTo(host, port, forceToUpdate, error))
             return false;
+        const QString database = columnTexts({.table = u"Conf"_s,
+                                              .fields = u"Val"_s,
+                                              .where = u"Id_Devi='CENTRAL' AND Var='DatabaseId'"_s},
+                                             u"Val"_s)
+                                     .value(0);
+        if (!edb().BolOnlyOffline() && !modDatabases::KeepApart(companyId, database, error))
+            return false;
         updateLanguages();
         // Before the choice of the terminal, which is stored there.
         modDatabases::CheckOptions(true);

@@ -19,6 +19,9 @@ void setColumn(const QString &column, const QString &terminal, const QString &va
 } // namespace
 
 void StationStatus::begin() {
+    // Copies of it on other servers have the same one; another company's, or an example's, never.
+    database::execute(
+        u"INSERT IGNORE INTO z9conf (Id_Devi,Var,Val) VALUES ('CENTRAL','DatabaseId',REPLACE(UUID(),'-',''))"_s);
     edb().execute(u"DELETE FROM z9stat WHERE Name IN ('CENTRAL','CENTRALMPORT') AND Host=?"_s,
                   {ProgramRow::host()});
     m_program.begin();

@@ -26,8 +26,13 @@ bool isERPBlocked() {
            link.ERPBlockDateTime <= VarnekUtiCommon::GetNowStamp();
 }
 
+// What somebody has chosen at the log-in counts until the file says something new.
 void InitServerOptions() {
-    if (!VarnecPDB::PdbGetValue(u"Opt0"_s, u"MainDBIP"_s).isEmpty())
+    const QString inFile = MainServer{program().account.host, program().account.port}.text();
+    const QString former = VarnecPDB::PdbGetValue(u"Opt0"_s, u"AddressInFile"_s);
+    VarnecPDB::PdbSetValue(u"Opt0"_s, u"AddressInFile"_s, inFile);
+    const bool isNew = !former.isEmpty() && former != inFile;
+    if (!isNew && !VarnecPDB::PdbGetValue(u"Opt0"_s, u"MainDBIP"_s).isEmpty())
         return;
     VarnecPDB::PdbSetValue(u"Opt0"_s, u"MainDBIP"_s, program().account.host);
     VarnecPDB::PdbSetValue(u"Opt0"_s, u"MainDBPort"_s, QString::number(program().account.port));

@@ -17,6 +17,7 @@ namespace {
 constexpr Option installationOptions[] = {
     {"MainDBIP", ""},          {"MainDBPort", "10000"}, {"CompanyId_Last", ""},   {"CompanyName_Last", ""},
     {"LanguageDefault", "en"}, {"SrvToUpdateApp", ""},  {"LanguagesUpdate", "1"}, {"AppBuildPrevious", ""},
+    {"AddressInFile", ""}, // of the main server, when database.ini was read last
 };
 
 QHash<QString, QString> storedValues(RecordFile &file) {
@@ -127,6 +128,28 @@ bool CreateLocalDirectory(const QString &companyId, QString &error) {
     }
     VarnekLan::CopyLanguageFiles(source, folder);
     return true;
+}
+
+bool KeepApart(const QString &companyId, const QString &database, QString &error) {
+    const ScopedValue<QString> common(program().company.LocalFolder, QString());
+    const QString folder = VarnecPDB::PdbFolder() + u'/' + companyId;
+    QFile mark(folder + u"/database"_s);
+    const QString former = mark.open(QIODevice::ReadOnly) ? QString::fromUtf8(mark.readAll()) : QString();
+    mark.close();
+    if (database.isEmpty() || former == database)
+        return true;
+    const QString aside = folder + u'-';
+    if (!former.isEmpty()) {
+        if (!QDir().rename(folder, aside + former)) {
+            error = VarnekLan::GetMessageText(u"FolderNotMade"_s, aside + former);
+            return false;
+        }
+        if (QDir().rename(aside + database, folder))
+            return true;
+        if (!CreateLocalDirectory(companyId, error))
+            return false;
+    }
+    return paths::write(mark.fileName(), database.toUtf8());
 }
 
 } // namespace modDatabases

@@ -22,6 +22,9 @@ void StoreSentOptions(const QStringList &fields);
 bool StoreOptions(const QHash<QString, QString> &values);
 // Makes the company's own folder and gives it the texts of the common one. False with an error text.
 bool CreateLocalDirectory(const QString &companyId, QString &error);
+// Two databases may have the same company, such as an example and the plant. What waits in the folder for the one
+// steps aside while the other is open. False with an error text.
+bool KeepApart(const QString &companyId, const QString &database, QString &error);
 
 // Copies of shared tables, for terminals that work without the server (modDatabases_tables.cpp). A copy has
 // the columns of the shared table in their order, because inserts carry their values by position.

@@ -2,6 +2,7 @@
 #include "core/localstore/ServerOptions.h"
 #include "core/localstore/VarnecPDB.h"
 #include "core/localstore/modDatabases.h"
+#include "core/system/DatabaseSettings.h"
 #include "tests/support/ScratchDatabase.h"
 
 using namespace Qt::StringLiterals;
@@ -69,9 +70,16 @@ TEST(InstallTest, LeadsTheProgramsToTheServer) {
     modDatabases::CheckOptions(false);
     modGUI_Uti::InitServerOptions();
     const TestServer server;
-    server.run(u"CREATE DATABASE tarskz9_0000000001; CREATE DATABASE tarskz9; CREATE TABLE tarskz9.comp SELECT '0000000001' Id, 5 DBPort"_s);
+    server.run(
+        u"CREATE DATABASE tarskz9_0000000001; CREATE DATABASE tarskz9; CREATE TABLE tarskz9.comp SELECT '0000000001' Id, 5 DBPort"_s);
     runProgram(QStringLiteral(TARSK_SOURCE_DIR "/example/install"), {server.folder(), client.path()});
     EXPECT_EQ(server.run(u"SELECT DBPort FROM tarskz9.comp"_s).toInt(), server.port());
-    EXPECT_EQ(server.run(u"SHOW TABLES FROM tarskz9_0000000001"_s), u"z9erpl\nz9syin\n"_s) << "later versions' own";
-    EXPECT_EQ(VarnecPDB::PdbGetValue(u"Opt0"_s, u"MainDBIP"_s), QString()) << "the settings count again";
+    EXPECT_EQ(server.run(u"SHOW TABLES FROM tarskz9_0000000001 LIKE 'z9erpl'"_s), u"z9erpl\n"_s)
+        << "a later version's own";
+    ASSERT_TRUE(readDatabaseSettings(client.path() + u"/database.ini"_s, program().account));
+    modGUI_Uti::InitServerOptions();
+    EXPECT_EQ(modGUI_Uti::mainServer().port, server.port());
+    VarnecPDB::PdbSetValue(u"Opt0"_s, u"MainDBPort"_s, u"7"_s); // chosen at the log-in
+    modGUI_Uti::InitServerOptions();
+    EXPECT_EQ(modGUI_Uti::mainServer().port, 7);
 }

@@ -53,6 +53,24 @@ TEST_F(OptionsTest, EachCompanyHasItsOwnButTheInstallationHasOne) {
     EXPECT_EQ(VarnecPDB::PdbGetValue(u"Opti"_s, u"DeviceName"_s), u"INIT"_s) << "no way out of the folder";
 }
 
+// What waits for one database never reaches another with the same company, and is there when that one is
+// back.
+TEST_F(OptionsTest, EachDatabaseHasItsOwnFolder) {
+    const QString company = u"0000000001"_s;
+    QString error;
+    ASSERT_TRUE(modDatabases::CreateLocalDirectory(company, error));
+    const QString packet = VarnecPDB::PdbFolder() + u"/0000000001/packet"_s;
+    ASSERT_TRUE(paths::write(packet, "waits"));
+    for (const auto &[database, waits] : {std::pair(u""_s, true),
+                                          {u"plant"_s, true},
+                                          {u"example"_s, false},
+                                          {u"example"_s, false},
+                                          {u"plant"_s, true}}) {
+        EXPECT_TRUE(modDatabases::KeepApart(company, database, error)) << error.toStdString();
+        EXPECT_EQ(QFile::exists(packet), waits) << database.toStdString();
+    }
+}
+
 TEST_F(OptionsTest, ADamagedFileIsMadeAnewAndTheUserIsToldOnlyWhenAsked) {
     useTexts();
     ShownMessages messages;
