@@ -10,12 +10,13 @@ namespace {
 
 constexpr auto inspections = "Ctrl"_L1;
 
-// Does a message about the record still wait for the terminal? Then it could not know.
-bool isUnknownTo(const QString &terminal, const QString &table, const QString &id) {
+// Does the correction still wait for the terminal? Then it could not know.
+bool isUnknownTo(const QString &terminal, const QString &table, const QString &id, const QString &modified) {
     const QString begin = table + u'\t', end = u"\tId="_s + id;
     return database::query(
-               u"SELECT 1 FROM z9sybu WHERE `To`=? AND LEFT(DbOper,?)=? AND RIGHT(DbOper,?)=? LIMIT 1"_s,
-               {terminal, begin.size(), begin, end.size(), end})
+               u"SELECT 1 FROM z9sybu WHERE `To`=? AND LEFT(DbOper,?)=? AND RIGHT(DbOper,?)=? AND "
+               "LOCATE(?,DbOper)>0 LIMIT 1"_s,
+               {terminal, begin.size(), begin, end.size(), end, modified})
                ->rowCount() > 0;
 }
 
@@ -58,7 +59,7 @@ void EntryConflicts::note(const QString &change, const QString &terminal) {
     Overruled overruled{person, table + id, modified}; // the entry is gone
     if (row->rowCount() > 0) {
         const bool isLater = !isRemoval && row->text(0, 1) > modified;
-        if (row->text(0, 0) == person || !(isLater || isUnknownTo(terminal, table, id)))
+        if (row->text(0, 0) == person || !(isLater || isUnknownTo(terminal, table, id, row->text(0, 1))))
             return;
         overruled.person = row->text(0, 0);
         overruled.place = row->text(0, 2);

@@ -67,7 +67,12 @@ void meetAround(const QString &table, const QString &machine, const QString &sta
     }
 }
 
-// The lists of persons from the stamp's second on.
+bool isCrew(const QString &table) {
+    return table == u"TsPe" || table == u"TsPF";
+}
+
+// The lists of persons from the stamp's second on. Nobody is held up for them: whoever clocks in meanwhile
+// tells so in turn.
 void joinCrews(const QString &table, const QString &machine, const QString &stamp) {
     Tspe sheet;
     sheet.Plan = table == u"TsPF";
@@ -110,7 +115,7 @@ void Touched::note(const QString &change, bool writes) {
         }
     }
     for (const QString &place : places) {
-        if (writes)
+        if (writes && !isCrew(table))
             Tstu::HoldTimeLine(WithoutStamp(place));
         m_places[{WithoutStamp(place), table}].insert(StampOf(place));
     }
@@ -119,11 +124,11 @@ void Touched::note(const QString &change, bool writes) {
 void Touched::mend(bool haveCopies) const {
     for (const auto &[place, stamps] : m_places) {
         const auto &[machine, table] = place;
-        Tstu::HoldTimeLine(machine);
-        if (table.startsWith("TsP"_L1)) {
+        if (isCrew(table)) {
             joinCrews(table, machine, *stamps.begin());
             continue;
         }
+        Tstu::HoldTimeLine(machine);
         for (const QString &stamp : stamps)
             meetAround(table, machine, stamp, haveCopies);
     }

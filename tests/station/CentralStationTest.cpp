@@ -293,9 +293,12 @@ TEST_F(CentralStationTest, ListsAndIssuesFromBothSidesOfACutAreJoined) {
 
 // BOB has corrected T03's first record and deleted the second one, which ANA corrects there.
 TEST_F(CentralStationTest, WhoseCorrectionIsOverruledReadsSo) {
-    database().run(u"INSERT INTO z9tspr (Id,MachDate,QT,Id_Mod,Modified) VALUES "
-                   "('R1','M120240105080000',5,'BOB','20240105100000'),('R3','M120240105080000',5,'EVA','');"
-                   "INSERT INTO z9sybu (`To`,DbOper) VALUES ('T03','TSPR\tUO\tQT=5\tId=R1')"_s);
+    database().run(
+        u"INSERT INTO z9tspr (Id,MachDate,QT,Id_Mod,Modified) VALUES "
+        "('R1','M120240105080000',5,'BOB','20240105100000'),('R3','M120240105080000',5,'EVA','20240104100000'"
+        ");"
+        "INSERT INTO z9sybu (`To`,DbOper) VALUES ('T03','TSPR\tUO\tQT=5|Modified=20240105100000\tId=R1'),"
+        "('T03','TSPR\tUO\tQT=5\tId=R3')"_s);
     TerminalWire offline(station->port(), u"T03"_s);
     for (const QString &id : {u"R1"_s, u"R2"_s, u"R3"_s})
         offline.direct(u"20240105120000"_s, u"1"_s, u"Upd"_s,
