@@ -163,14 +163,15 @@ bool AddMovement(tsio &movement, const MovementChange &how, const NewFields &fie
 
 // A change that failed may have taken back what the ERP system had: it gets that again, and the record its
 // quantity. What somebody else has made of it meanwhile stays.
-static void restore(const tsio &read, const MovementChange &how, const tsio &reported) {
+static void restore(const tsio &before, const MovementChange &how, const tsio &reported) {
     tsio stored;
-    if (!stored.GetRecord(read.Id)) {
+    if (!stored.GetRecord(before.Id)) {
         if (wasAnswered())
-            erpLedger::settleGone(u"TSIO"_s, read.Id);
+            erpLedger::settleGone(u"TSIO"_s, before.Id);
         return;
     }
-    const tsio &before = stored.Modified == read.Modified ? read : stored;
+    if (stored.Modified != before.Modified)
+        return erpLedger::settle(newPerformance(reportOf(stored, how, 0, stored.Qt)));
     if (stored.Qt == before.Qt && reported.Id_Sync == before.Id_Sync)
         return;
     QString syncId = reported.Id_Sync;

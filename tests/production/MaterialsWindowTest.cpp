@@ -173,6 +173,26 @@ TEST_F(MaterialsWindowTest, WhatSomebodyElseHasCorrectedStays) {
     EXPECT_EQ(stored(u"IMP060"_s), QString());
 }
 
+// The ERP system takes its time, and gives up what it heard in vain.
+TEST_F(MaterialsWindowTest, WhatIsCorrectedWhileTheErpSystemIsAskedStays) {
+    HttpServer server([&](const QByteArray &request) {
+        if (request.contains("op=SyncProductionPerformance"))
+            database().run(u"UPDATE z9tsio SET QT=9,Modified='20990101000000' WHERE Id2='%1'"_s.arg(owner));
+        return HttpServer::answer(200, "OK", "[0]S1");
+    });
+    program().options.ERPMessages = 0xFF;
+    program().link.Integration = 1;
+    program().link.IntegrationURL = server.address();
+    form.ShowIt(request);
+    hand::key(form, Qt::Key_Up);
+    enter(u"txtQT"_s, u"7"_s);
+    press(u"cmdMod"_s);
+    EXPECT_EQ(told, QStringList(texts(u"ChangedElsewhere"_s)));
+    EXPECT_TRUE(stored(u"PA66"_s).startsWith(u"9 "_s)) << stored(u"PA66"_s).toStdString();
+    EXPECT_EQ(rows(u"SELECT GROUP_CONCAT(State ORDER BY State) FROM z9erpl WHERE Link LIKE 'TSIO%'"_s),
+              u"1,2"_s); // one to send, one to take back
+}
+
 TEST_F(MaterialsWindowTest, TheErpSystemHearsOfNoPlans) {
     HttpServer server([](const QByteArray &) { return HttpServer::answer(200, "OK", "[0]S1"); });
     program().options.ERPMessages = 0xFF;

@@ -1,4 +1,5 @@
 #include "core/localstore/VarnecPDB.h"
+#include "data/fields/fieldChecks.h"
 #include "data/fields/fieldTexts.h"
 #include "platform/clock.h"
 #include "tests/data/fields/FieldsTest.h"
@@ -138,6 +139,20 @@ TEST_F(FieldsTest, KeepsSetsForLater) {
     EXPECT_EQ(fields()[0].firstValue(), u"1"_s);
     PopFieldSet(); // nothing there any more
     EXPECT_EQ(fields().size(), 2);
+}
+
+// What was entered before the type was changed is no date of 1899, and not 0.
+TEST_F(FieldsTest, ShowsTextsOfAnotherType) {
+    constexpr int number = 0, date = 2;
+    const auto shown = [](int type, const QString &stored) {
+        return shownText(Field{{.FType = quint8(type), .MaxLength = 2}}, stored);
+    };
+    for (const QString &text : {u"steel"_s, u"1200 kg"_s, QString()}) {
+        EXPECT_EQ(shown(date, text), text);
+        EXPECT_EQ(shown(number, text), text);
+    }
+    EXPECT_EQ(shown(date, u"20240229000000"_s), u"29/02/2024"_s);
+    EXPECT_EQ(shown(number, u"0.0049"_s), u"0"_s);
 }
 
 TEST_F(FieldsTest, DescribesTheSetToOthers) {
