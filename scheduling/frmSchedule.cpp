@@ -345,15 +345,16 @@ bool frmSchedule::ShowIt(const Screens::PlanRequest &request) {
 }
 
 bool frmSchedule::ShowIn(const QString &id, ui::Form *returnTo) {
-    if (!ApplyPendingChanges(DropsDeclined)) // the planner goes on there
-        return false;
     sche order;
-    const bool isShown = order.GetRecordById(id) && ShowIt({.line = order.Id_Line,
-                                                            .machine = order.Id_Mach(),
-                                                            .order = id,
-                                                            .filter = order.OrderId,
-                                                            .status = order.Status,
-                                                            .returnTo = returnTo});
+    const bool isThere = order.GetRecordById(id);
+    if (isThere && !ApplyPendingChanges(DropsDeclined)) // the planner goes on there
+        return false;
+    const bool isShown = isThere && ShowIt({.line = order.Id_Line,
+                                            .machine = order.Id_Mach(),
+                                            .order = id,
+                                            .filter = order.OrderId,
+                                            .status = order.Status,
+                                            .returnTo = returnTo});
     if (!isShown)
         modMain::TellLinkNotFound();
     return isShown;
