@@ -80,7 +80,8 @@ const QList<Owned> &owned(Of kind) {
           {u"CAuP"_s, u"Id_Task"_s},
           {u"CAuE"_s, u"Id_Task"_s},
           {u"CAPr"_s, u"Id_Caut"_s},
-          {u"Catu"_s, u"Id_Caut"_s}}}};
+          {u"Catu"_s, u"Id_Caut"_s},
+          {u"Conf"_s, u"Var"_s}}}}; // when the last one began, by task
     return *tables.constFind(kind);
 }
 

@@ -6,8 +6,7 @@
 #include "data/fields/PrFi.h"
 #include "data/fields/ProF.h"
 #include "data/quality/Ctrl.h"
-#include "data/realTime.h"
-#include "data/record/timeUsageAt.h"
+#include "data/record/modExceptions.h"
 #include "station/database.h"
 
 using namespace Qt::StringLiterals;
@@ -25,31 +24,22 @@ QString firstTime(const Caut &task) {
                : task.ScheDate + (task.ScheTime.isEmpty() ? u"0000"_s : task.ScheTime) + u"00"_s;
 }
 
+// Some begin a little before their time.
+QString latest(const Caut &task, const QString &now) {
+    constexpr double percent = 100;
+    return StampAfter(now, qint64(std::min(task.BToler / percent, 1.0) * minute * task.EvM));
+}
+
 bool isOnWeekDay(const Caut &task, const QString &stamp) {
     constexpr int days = 7; // bit 0 is Sunday
     return task.WDays == 0 || VarnekUtiCommon::IsBitSet(
                                   task.WDays, VarnekUtiCommon::StampToDate(stamp).date().dayOfWeek() % days);
 }
 
-bool hasProduced(const QString &machine, const QString &since, const QString &now, double minutes) {
-    modMain::TypeSeconds seconds{};
-    return SecondsBetween(since, now) >= minute * minutes &&
-           modMain::SumTimeUsageSecs(machine, now, {.from = since, .limitMinutes = int(minutes)}, seconds) &&
-           seconds[0] >= minute * minutes;
-}
-
-bool hasMade(const QString &machine, const QString &since, const QString &now, double pieces) {
-    return database::query(u"SELECT COALESCE(SUM(t.QT),0) FROM z9tspr t JOIN z9prod p ON p.Id=t.Id_Prod "
-                           "WHERE p.ProdType=0 AND "_s +
-                           machineRange(machine, StampAfter(since, 1), StampAfter(now, 1), u"t.MachDate"_s))
-               ->text(0, 0)
-               .toDouble() >= pieces;
-}
-
+// Is there one for this round? Those that were moved to a later time belong to others.
 bool isThere(const Mach &machine, const Caut &task, const QString &due) {
-    const QString since = machineRange(machine.Id, due) + u" AND Id_Task="_s + sqlText(task.Id);
-    return database::query(
-               u"SELECT 1 FROM z9ctrl WHERE %1 UNION SELECT 1 FROM z9ctrl_h WHERE %1"_s.arg(since))
+    const QString same = u"Id_Task=%1 AND MachDate=%2"_s.arg(sqlText(task.Id), sqlText(machine.Id + due));
+    return database::query(u"SELECT 1 FROM z9ctrl WHERE %1 UNION SELECT 1 FROM z9ctrl_h WHERE %1"_s.arg(same))
                ->rowCount() > 0;
 }
 
@@ -86,67 +76,149 @@ void create(const Mach &machine, const Caut &task, const QString &due, const QSt
                        .PN = machine.State.PN};
     DbTransaction transaction;
     keepBegun(task, due);
-    database::write(record::insertion(control));
-    createValues(control);
-    database::write(ChangeRecord::update(u"Ctrl"_s)
-                        .set(u"Status"_s, int(Ctrl::Lapsed))
-                        .where(u"Id_Task"_s, task.Id)
-                        .where(u"Status"_s, int(Ctrl::Attention)));
+    if (!isThere(machine, task, due)) {
+        database::write(record::insertion(control));
+        createValues(control);
+        database::write(ChangeRecord::update(u"Ctrl"_s)
+                            .set(u"Status"_s, int(Ctrl::Lapsed))
+                            .where(u"Id_Task"_s, task.Id)
+                            .where(u"Status"_s, int(Ctrl::Attention)));
+    }
     transaction.commit();
+}
+
+struct Due {
+    Caut task;
+    QString round;
+};
+
+// Dates are those of the day on which it is due; state and order those of now.
+void leaveOutExceptions(QList<Due> &due, const Mach &machine, const QString &now) {
+    QStringList ids;
+    for (const Due &one : std::as_const(due))
+        ids << one.task.Id;
+    const auto rules = modExceptions::LoadRules(u"CAuE"_s, u"Id_Task"_s, ids);
+    due.removeIf([&](const Due &one) {
+        return !rules || !modExceptions::AllowMoment(rules->value(one.task.Id.toUpper()),
+                                                     {.machine = machine.Id,
+                                                      .date = VarnekUtiCommon::StampToDate(now),
+                                                      .timeUsage = machine.State.Id_TU,
+                                                      .day = VarnekUtiCommon::StampToDate(one.round).date()});
+    });
 }
 
 } // namespace
 
-// When it was last done, or due; else since when it is defined.
+// After the first moment, up to the second one; also of what is in history, since some come round once in a
+// thousand hours. In this order of tables: the server would rather begin with each product's records of all
+// machines.
+double DueInspections::amountOf(Amount what, const QString &machine, const QString &from, const QString &to) {
+    const auto fromBoth = [](const QString &columns, const QString &table, const QString &condition) {
+        const QString live = u"(SELECT "_s + columns + u" FROM "_s + table;
+        const QString where = u" WHERE "_s + condition + u')';
+        return live + where + u" UNION ALL "_s + live + u"_h"_s + where;
+    };
+    const auto sumOf = [](const QString &sum, const QString &records, const QString &join) {
+        return database::query(u"SELECT STRAIGHT_JOIN SUM("_s + sum + u") FROM ("_s + records + u") r "_s +
+                               join)
+            ->text(0, 0)
+            .toDouble();
+    };
+    if (what == Pieces)
+        return sumOf(u"r.QT"_s,
+                     fromBoth(u"Id_Prod,QT"_s, u"z9tspr"_s,
+                              machineRange(machine, StampAfter(from, 1), StampAfter(to, 1))),
+                     u"JOIN z9prod p ON p.Id=r.Id_Prod WHERE p.ProdType=0"_s);
+    const auto periods = [&](const QString &condition) {
+        return fromBoth(u"Id_TU,RIGHT(MachDate,14) Since,EndTime"_s, u"z9tstu"_s, condition);
+    };
+    // Of those that began earlier only the last one can reach into the time.
+    return sumOf(
+        u"GREATEST(0,TIMESTAMPDIFF(SECOND,GREATEST(r.Since,%1),LEAST(IF(r.EndTime='',%2,r.EndTime),%2)))"_s
+            .arg(sqlText(from), sqlText(to)),
+        periods(machineRange(machine, from, to)) + u" UNION ALL "_s +
+            periods(machineRange(machine, {}, from) + u" ORDER BY MachDate DESC LIMIT 1"_s),
+        u"JOIN z9tius t ON t.Id=r.Id_TU WHERE t.TUType=0"_s);
+}
+
+void DueInspections::changed(const QString &machine, const QString &stamp) {
+    if (const auto sums = m_sums.find(machine); sums != m_sums.end())
+        std::erase_if(*sums, [&](const auto &sum) { return stamp <= sum.second.until; });
+}
+
+bool DueInspections::hasReached(double wanted, Amount what, const Mach &machine, const Caut &task,
+                                const QString &since, const QString &now) {
+    constexpr int settled = 60 * minute, most = 3 * settled;
+    Sum &sum = m_sums[machine.Id][{task.Id, what}];
+    if (sum.since != since || sum.until > now)
+        sum = {since, since};
+    const qint64 open = SecondsBetween(sum.until, now);
+    if (what == ProductionSeconds && sum.amount + double(open) < wanted)
+        return false; // whatever it did
+    if (open > most) {
+        const QString until = StampAfter(now, -settled);
+        sum.amount += amountOf(what, machine.Id, sum.until, until);
+        sum.until = until;
+    }
+    constexpr double dust = 1e-6; // is lost when many small quantities are added
+    return sum.amount + amountOf(what, machine.Id, sum.until, now) + dust >= wanted;
+}
+
+// What a wrong clock has put further ahead than any begins doesn't count.
+QString DueInspections::begun(const Caut &task, const QString &now) const {
+    const QString last = m_begun.value(task.Id);
+    return last > latest(task, now) ? QString() : last;
+}
+
+// When it was last done, or due; before the first one, since when it is defined.
 QString DueInspections::lastOne(const Mach &machine, const Caut &task, const QString &now) const {
-    const QString last =
-        Ctrl::LoadLastDateTime(machine.Id, realTime::before(now), StampAfter(now, 1), task.Id);
+    const QString done = Ctrl::LoadLastDateTime(machine.Id, {}, StampAfter(now, 1), task.Id);
     requireAnswer();
-    return std::max({last, m_begun.value(task.Id), last.isEmpty() ? task.LastUpdate : QString()});
+    const QString last = std::max(done, begun(task, now));
+    return last.isEmpty() ? task.LastUpdate : last;
 }
 
 // Dates keep their time of day and week whenever the one before was done. Of those that were missed only the
 // last one begins.
-QString DueInspections::dueByTime(const Mach &machine, const Caut &task, const QString &now) const {
+QString DueInspections::dueByTime(const Mach &machine, const Caut &task, const QString &now) {
     const qint64 interval = qint64(minute * task.EvM);
     const QString planned = firstTime(task);
     const QString first = planned.isEmpty() ? lastOne(machine, task, now) : planned;
-    if (interval <= 0 || first.isEmpty())
+    if (interval <= 0 || first.isEmpty() || latest(task, now) < first)
         return {};
-    constexpr double percent = 100;
-    const QString latest = StampAfter(now, qint64(std::min(task.BToler / percent, 1.0) * double(interval)));
-    const qint64 rounds = SecondsBetween(first, latest) / interval;
-    if (latest < first || (planned.isEmpty() && rounds < 1))
+    const qint64 rounds = SecondsBetween(first, latest(task, now)) / interval;
+    if (planned.isEmpty() && rounds < 1)
         return {};
     const QString due = StampAfter(first, rounds * interval);
-    if (due < task.LastUpdate || due <= m_begun.value(task.Id) || !isOnWeekDay(task, due))
-        return {};
-    if (task.EvMinProdM <= 0)
-        return due;
-    return hasProduced(machine.Id, lastOne(machine, task, now), now, task.EvMinProdM) ? std::max(due, now)
-                                                                                      : QString();
+    const QString last = begun(task, now);
+    const bool isNew = last.isEmpty() ? due >= task.LastUpdate : due > last;
+    const bool isDue = isNew && isOnWeekDay(task, due) &&
+                       (task.EvMinProdM <= 0 || hasReached(minute * task.EvMinProdM, ProductionSeconds,
+                                                           machine, task, lastOne(machine, task, now), now));
+    return isDue ? due : QString();
 }
 
-QString DueInspections::dueByAmount(const Mach &machine, const Caut &task, const QString &now) const {
+QString DueInspections::dueByAmount(const Mach &machine, const Caut &task, const QString &now) {
     if ((task.EvProdM <= 0 && task.EvQ <= 0) || firstTime(task) > now || !isOnWeekDay(task, now))
         return {};
     const QString since = std::max(lastOne(machine, task, now), firstTime(task));
+    const auto reaches = [&](double wanted, Amount what) {
+        return wanted > 0 && hasReached(wanted, what, machine, task, since, now);
+    };
     const bool isDue =
-        !since.isEmpty() && ((task.EvProdM > 0 && hasProduced(machine.Id, since, now, task.EvProdM)) ||
-                             (task.EvQ > 0 && hasMade(machine.Id, since, now, task.EvQ)));
+        !since.isEmpty() && (reaches(minute * task.EvProdM, ProductionSeconds) || reaches(task.EvQ, Pieces));
     return isDue ? now : QString();
 }
 
 void DueInspections::readBegun() {
     const auto begun = database::query(u"SELECT Var,Val FROM z9conf WHERE Id_Devi=?"_s, {begunInspections});
+    m_begun.clear();
     for (int row = 0; row < begun->rowCount(); ++row)
         m_begun.insert(begun->text(row, 0), begun->text(row, 1));
-    m_isRead = true;
 }
 
 void DueInspections::begin(const QList<Mach> &machines) {
-    if (!m_isRead)
-        readBegun();
+    readBegun();
     const QString now = VarnekUtiCommon::GetNowStamp();
     const QStringList concerned =
         database::query(u"SELECT DISTINCT SUBSTRING_INDEX(Id,'-',1) FROM z9caut WHERE Active=1 AND "
@@ -156,16 +228,17 @@ void DueInspections::begin(const QList<Mach> &machines) {
         if (VarnekUtiCommon::IsBitSet(machine.ProcessType, Caut::NotOnMachine) ||
             !concerned.contains(machine.Id, Qt::CaseInsensitive))
             continue;
-        const Macs &state = machine.State;
-        for (const Caut &task : Caut::PeriodicTasks({now, machine.Id, state.Id_Prod, state.Id_TU})) {
-            QString due = dueByTime(machine, task, now);
-            if (due.isEmpty())
-                due = dueByAmount(machine, task, now);
-            if (due.isEmpty())
-                continue;
-            if (!isThere(machine, task, due))
-                create(machine, task, due, now);
-            m_begun[task.Id] = due;
+        QList<Due> due;
+        for (const Caut &task : Caut::PeriodicTasks(machine.Id, machine.State.Id_Prod)) {
+            QString round = dueByTime(machine, task, now);
+            if (round.isEmpty())
+                round = dueByAmount(machine, task, now);
+            if (!round.isEmpty())
+                due.append({task, round});
         }
+        if (!due.isEmpty())
+            leaveOutExceptions(due, machine, now);
+        for (const auto &[task, round] : std::as_const(due))
+            create(machine, task, task.EvMinProdM > 0 ? std::max(round, now) : round, now);
     }
 }

@@ -4,20 +4,36 @@
 #include "data/quality/Caut.h"
 
 #include <QHash>
+#include <map>
 
 class DueInspections {
 public:
     void begin(const QList<Mach> &machines);
+    // The machine's productions or periods have changed from the stamp on.
+    void changed(const QString &machine, const QString &stamp);
 
 private:
+    enum Amount { Pieces, ProductionSeconds };
+    static double amountOf(Amount what, const QString &machine, const QString &from, const QString &to);
+
     // Stamps; empty: not yet.
-    QString dueByTime(const Mach &machine, const Caut &task, const QString &now) const;
-    QString dueByAmount(const Mach &machine, const Caut &task, const QString &now) const;
+    QString dueByTime(const Mach &machine, const Caut &task, const QString &now);
+    QString dueByAmount(const Mach &machine, const Caut &task, const QString &now);
+    QString begun(const Caut &task, const QString &now) const;
     QString lastOne(const Mach &machine, const Caut &task, const QString &now) const;
+    bool hasReached(double wanted, Amount what, const Mach &machine, const Caut &task, const QString &since,
+                    const QString &now);
     void readBegun();
 
     // By task, when the last one was due that has begun: one that was deleted doesn't come back, neither when
     // the station starts again.
     QHash<QString, QString> m_begun;
-    bool m_isRead = false;
+
+    // What was counted already. The latest hours are counted each time: records come late, and grow.
+    struct Sum {
+        QString since;
+        QString until;
+        double amount = 0;
+    };
+    QHash<QString, std::map<std::pair<QString, Amount>, Sum>> m_sums; // by machine, then by task
 };

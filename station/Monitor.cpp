@@ -21,6 +21,8 @@ static void tellCopies(const QString &machine) {
 }
 
 void Monitor::changed(Kind kind, const QString &machine, const QString &stamp, const QString &sender) {
+    if (kind == Production || kind == TimeUsage)
+        m_inspections.changed(machine, stamp);
     const auto [known, isNew] = m_changes.try_emplace({machine, kind}, Change{stamp, sender});
     if (isNew)
         return;

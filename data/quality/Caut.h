@@ -116,8 +116,9 @@ struct Caut : Descriptions {
     static QStringList LaunchWhenOrderStop_Check(const Situation &situation);
     static QStringList LaunchWhenStatus_Check(const Situation &situation);
     static QStringList LaunchWhenManual_Check(const Situation &situation);
-    // Those that come round, after so many pieces or minutes; the central station tells when they are due.
-    static QList<Caut> PeriodicTasks(const Situation &situation);
+    // Those that come round, after so many pieces or minutes; the central station tells when they are due, and
+    // whether their date rules let them begin then.
+    static QList<Caut> PeriodicTasks(const QString &machine, const QString &product);
 
     // What the operator enters for an inspection when it begins; the key is its machine and due stamp. False:
     // the operator left.

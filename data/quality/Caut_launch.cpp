@@ -114,9 +114,12 @@ QStringList Caut::LaunchWhenStatus_Check(const Situation &situation) {
     return allowed(tasksFor(situation, begins, u"t.Id"_s), situation);
 }
 
-QList<Caut> Caut::PeriodicTasks(const Situation &situation) {
+QList<Caut> Caut::PeriodicTasks(const QString &machine, const QString &product) {
     const QString comesRound = u"(t.EvQ>0 OR t.EvM>0 OR t.EvProdM>0)"_s;
-    return record::loadByIds<Caut>(allowed(tasksFor(situation, comesRound, u"t.Id"_s), situation)).values();
+    QStringList ids;
+    for (const Task &task : tasksFor({.machine = machine, .product = product}, comesRound, u"t.Id"_s))
+        ids << task.id;
+    return record::loadByIds<Caut>(ids).values();
 }
 
 bool Caut::AskValues(const QString &task, const QString &record, const QString &machDate,

@@ -25,7 +25,7 @@ bool fitsDate(QStringView pattern, QStringView day) {
 
 bool fits(const DateRule &rule, const Moment &moment) {
     const QStringView machine = QStringView(rule.DateMach).mid(8);
-    return fitsDate(rule.DateMach, VarnekUtiCommon::DateToDayStamp(moment.date)) &&
+    return fitsDate(rule.DateMach, moment.day.toString(u"yyyyMMdd"_s)) &&
            (machine.isEmpty() || isSame(machine, moment.machine)) &&
            (moment.timeUsage.isEmpty() || rule.Id_TU.isEmpty() || isSame(rule.Id_TU, moment.timeUsage));
 }

@@ -24,6 +24,7 @@ struct Moment {
     QDateTime date;
     QString timeUsage;         // empty: rules of every time usage apply
     bool ordersActive = false; // an order is known to work; else the history of orders is asked
+    QDate day = date.date();   // for which the dates of the rules count
 };
 
 // Are there dates that the shift or task is limited to?
