@@ -168,7 +168,7 @@ private:
         bool getsEnd = false; // put in now, perhaps again, until the end that is typed
         bool operator==(const Entry &) const = default;
     };
-    QList<Entry> responsibles() const;
+    QList<Entry> responsibles();
     QList<Entry> personsThere() const;
     QList<Entry> placesOfPerson() const;
     static QString shareText(const Entry &entry);
@@ -177,8 +177,9 @@ private:
                      modMain::CrewChanges &changes) const;
     void changePerson(const QList<Entry> &placed, const QStringList &gone,
                       modMain::CrewChanges &changes) const;
-    QList<Entry> m_stored;   // as they were read
-    QList<Entry> m_assigned; // as they are to be
+    QList<Entry> m_stored;                      // as they were read
+    QList<Entry> m_assigned;                    // as they are to be
+    QHash<QString, QStringList> m_responsibles; // of each task, as they were read
     QString m_storedTeam;
     QHash<QString, QString> m_ownTeams; // by person: asked once while the window is open
 

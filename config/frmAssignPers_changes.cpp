@@ -342,21 +342,24 @@ void frmAssignPers::changePerson(const QList<Entry> &placed, const QStringList &
         changes.line = placed.first().id;
 }
 
-// All tasks get the same persons.
+// All tasks get the same persons; whom somebody else has taken away meanwhile stays away. Those of a task
+// that was deleted would wait for the next one with its code.
 bool frmAssignPers::SaveTaskResponsibles(QString &error) {
     const links::Table responsible{u"CAuP"_s, u"Id_Task"_s, u"Id_Pers"_s};
-    QStringList gone;
-    for (const Entry &entry : std::as_const(m_stored))
-        gone << entry.id;
     QStringList wanted;
-    for (const Entry &entry : std::as_const(m_assigned)) {
-        gone.removeAll(entry.id);
+    for (const Entry &entry : std::as_const(m_assigned))
         wanted << entry.id;
-    }
     return runInTransaction(
         [&] {
-            return links::addMissing(responsible, m_opening.tasks, wanted, &error) &&
-                   links::remove(responsible, m_opening.tasks, gone, &error);
+            const auto present = edb().query(u"SELECT Id FROM %1 WHERE Id IN (%2) FOR UPDATE"_s.arg(
+                sqlTable(u"CAut"_s), sqlTextList(m_opening.tasks)));
+            requireAnswer();
+            const QStringList tasks = present->texts(0);
+            if (tasks.isEmpty())
+                error = VarnekLan::GetMessageText(u"ChangedElsewhere"_s);
+            return !tasks.isEmpty() && std::ranges::all_of(tasks, [&](const QString &task) {
+                return links::change(responsible, task, m_responsibles.value(task), wanted, &error);
+            });
         },
         &error);
 }

@@ -154,10 +154,11 @@ void frmAssignPers::readAssigned() {
                        : QString();
 }
 
-QList<frmAssignPers::Entry> frmAssignPers::responsibles() const {
+QList<frmAssignPers::Entry> frmAssignPers::responsibles() {
     QStringList persons;
-    for (const QString &task : m_opening.tasks)
-        persons += links::secondsOf({u"CAuP"_s, u"Id_Task"_s, u"Id_Pers"_s}, task);
+    m_responsibles.clear();
+    for (const QString &task : std::as_const(m_opening.tasks))
+        persons += m_responsibles[task] = links::secondsOf({u"CAuP"_s, u"Id_Task"_s, u"Id_Pers"_s}, task);
     persons.removeDuplicates();
     QList<Entry> entries;
     QStringList texts = persons;

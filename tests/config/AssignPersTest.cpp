@@ -358,13 +358,17 @@ TEST_F(AssignPersTest, AMomentIsCheckedWhenItIsComplete) {
 }
 
 TEST_F(AssignPersTest, ATaskHasTheSamePersonsOnAllItsMachines) {
-    database().run(u"INSERT INTO z9caup (Id_Task,Id_Pers) VALUES ('IM01-T','GCONTI'),('IM02-T','MLIU')"_s);
+    database().run(u"INSERT INTO z9caut (Id) VALUES ('IM01-T'),('IM02-T'),('IM03-T');INSERT INTO z9caup "
+                   "(Id_Task,Id_Pers) VALUES ('IM01-T','GCONTI'),('IM02-T','MLIU'),('IM01-T','PNOVAK'),"
+                   "('IM02-T','PNOVAK')"_s);
     open({.purpose = frmAssignPers::Opening::Responsibles,
-          .machine = u"IM01,IM02"_s,
-          .tasks = {u"IM01-T"_s, u"IM02-T"_s}});
-    EXPECT_EQ(assigned(), u"GCONTI MLIU"_s);
+          .machine = u"IM01,IM02,IM03"_s,
+          .tasks = {u"IM01-T"_s, u"IM02-T"_s, u"IM03-T"_s}});
+    EXPECT_EQ(assigned(), u"GCONTI PNOVAK MLIU"_s);
     takeOut(u"GCONTI"_s);
     putIn(u"TWEBER"_s, u"x"_s); // shares don't matter here
+    // Somebody else is at work, too.
+    database().run(u"DELETE FROM z9caup WHERE Id_Pers='PNOVAK';DELETE FROM z9caut WHERE Id='IM03-T'"_s);
     press(u"cmdAccept"_s);
     EXPECT_EQ(rows(u"SELECT GROUP_CONCAT(Id_Task,Id_Pers ORDER BY Id_Task,Id_Pers) FROM z9caup "
                    "WHERE Id_Task LIKE '%-T'"_s),
