@@ -53,6 +53,7 @@ public:
     // Takes what was typed over into the set. True: it was refused and stays in the box.
     bool ValidateFieldValue(bool *wasModified = nullptr);
     void ClearFieldsModified() { m_isModified = false; } // what was typed is forgotten
+    void TakeOrForget();                                 // takes it if it is right, without a word if not
     // True: one is empty; it is shown, and the user told.
     bool HasEmptyMandatoryField() { return HasEmptyMandatoryFieldForStage({}); }
     bool HasEmptyMandatoryFieldForStage(const modFields::Stage &stage);
@@ -98,7 +99,8 @@ private:
     void listPicked();
     void takeChoice();
     QStringList chosenTexts(const Field &field) const;
-    bool isRefused(const Field &field, QString &text);
+    QStringList typedTexts(const Field &field) const;
+    static std::function<void()> objectionTo(const Field &field, const QString &text);
     bool hasRuledOutValue();
 
     ui::TextBox *txtF = nullptr;

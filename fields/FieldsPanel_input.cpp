@@ -135,6 +135,11 @@ QStringList FieldsPanel::chosenTexts(const Field &field) const {
     return chosen;
 }
 
+QStringList FieldsPanel::typedTexts(const Field &field) const {
+    return field.isChoice() ? chosenTexts(field)
+                            : QStringList(modFields::storedText(txtF->text(), field.FType));
+}
+
 bool FieldsPanel::ValidateFieldValue(bool *wasModified) {
     if (wasModified)
         *wasModified = m_isModified;
@@ -148,18 +153,28 @@ bool FieldsPanel::ValidateFieldValue(bool *wasModified) {
     if (m_isRefusing)
         return true;
     const Field &field = set[m_edited];
-    QString text = txtF->text();
     const ScopedValue refusing(m_isRefusing, true);
-    if (isRefused(field, text)) {
+    if (const auto tellWhy = objectionTo(field, txtF->text())) {
+        tellWhy();
         txtF->setFocus();
         VarnekUti::SelectAllText(txtF);
         return true;
     }
-    modFields::SetFieldValues(m_edited, field.isChoice()
-                                            ? chosenTexts(field)
-                                            : QStringList(modFields::storedText(text, field.FType)));
+    modFields::SetFieldValues(m_edited, typedTexts(field));
     m_isModified = false;
     return hasRuledOutValue();
+}
+
+void FieldsPanel::TakeOrForget() {
+    FieldSet &set = modFields::fields();
+    const bool isOfThisSet =
+        m_serial == modFields::fieldsState().serial && m_edited >= 0 && m_edited < set.size();
+    if (!std::exchange(m_isModified, false) || !isOfThisSet || objectionTo(set[m_edited], txtF->text()))
+        return;
+    const QStringList former = set[m_edited].ValueTexts;
+    modFields::SetFieldValues(m_edited, typedTexts(set[m_edited]));
+    if (!modFields::RuledOut(m_edited).isEmpty())
+        modFields::SetFieldValues(m_edited, former);
 }
 
 // What the new value doesn't allow any more must be entered again: the first one is shown, and the user told
@@ -181,27 +196,26 @@ bool FieldsPanel::hasRuledOutValue() {
     return true;
 }
 
-bool FieldsPanel::isRefused(const Field &field, QString &text) {
+// Tells the user why the text is refused; none: it is right.
+std::function<void()> FieldsPanel::objectionTo(const Field &field, const QString &text) {
     if (field.isChoice() || text.isEmpty())
-        return false;
+        return {};
     QStringList conditions;
     const bool isNumber = field.FType == NumberValue || field.FType == DigitsValue;
     const bool isValid = field.FType == AutoNumberValue ? modFields::IsCounterText(field.Var, text)
                                                         : IsValidValue(text, field.FType);
-    if (!isValid) {
-        modMain::GetValueTypeText(field.FType);
-        return true;
-    }
-    if (isNumber && !modFields::CheckValueConditions(field.Var, field.Id_Comb, text, conditions)) {
-        VarnekLan::ShowMessage(u"NumberOutOfRange"_s, u'[' + conditions.join(u"] OR ["_s) + u']');
-        return true;
-    }
-    if (field.FType != PairListValue && ChangeRecord::hasSeparator(text)) {
-        VarnekLan::ShowMessage(u"22"_s, field.Desc,
-                               VarnekLan::TranslateText(u"IncorrectCharacter"_s) + u"~ # |"_s);
-        return true;
-    }
-    return false;
+    if (!isValid)
+        return [type = field.FType] { modMain::GetValueTypeText(type); };
+    if (isNumber && !modFields::CheckValueConditions(field.Var, field.Id_Comb, text, conditions))
+        return [conditions] {
+            VarnekLan::ShowMessage(u"NumberOutOfRange"_s, u'[' + conditions.join(u"] OR ["_s) + u']');
+        };
+    if (field.FType != PairListValue && ChangeRecord::hasSeparator(text))
+        return [description = field.Desc] {
+            VarnekLan::ShowMessage(u"22"_s, description,
+                                   VarnekLan::TranslateText(u"IncorrectCharacter"_s) + u"~ # |"_s);
+        };
+    return {};
 }
 
 bool FieldsPanel::HasEmptyMandatoryFieldForStage(const modFields::Stage &stage) {

@@ -215,6 +215,7 @@ void frmAutoCont::connectControls() {
     command(cmdUp, [this] { stepTo(currentRow() - 1); });
     command(cmdDown, [this] { stepTo(currentRow() + 1); });
     command(cmdClose, [this] { closeBoxPressed(); });
+    cmdClose->setFocusPolicy(Qt::TabFocus); // a press is no reason to check the value that it discards
     connect(cmdMore, &TarskButton::clicked, this, [this] { showMoreFilters(!txtSearch->visible()); });
     connect(cmbStatus, &ui::Widget::clicked, this, &frmAutoCont::paintStatusFilter);
 
@@ -331,9 +332,12 @@ void frmAutoCont::showBalloons() {
     modTooltips::ResumeTooltips(this);
 }
 
+// A result that is right is stored; what is wrong holds nobody here.
 void frmAutoCont::closeBoxPressed() {
     modTooltips::HideTooltip();
-    m_fields.ClearFieldsModified();
+    m_fields.TakeOrForget();
+    if (m_hasTyped)
+        saveValues();
     m_waiting.clear();
     goBack();
 }

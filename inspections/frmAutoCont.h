@@ -54,6 +54,8 @@ private:
     void fillDays(const QString &linkedStamp);
     bool areFiltersWrong();
     void search();
+    // Somebody else has changed the task: the person sees it as it is now.
+    void showAgain(const QString &control);
     void emptyList();
     void loadTasks();
     void paintStatusFilter();
@@ -75,6 +77,7 @@ private:
     void showFields(int row);
     bool takeTypedValue();
     bool saveValues();
+    void updateUrgency(int row);
 
     // --- Cards (frmAutoCont_cards.cpp)
     void FillTaskCards();
@@ -97,11 +100,13 @@ private:
     };
     struct Changed {
         int rows = 0;
+        QString elsewhere;       // the task that somebody else has changed
         bool mustReload = false; // there are others now
         bool isRefused = false;  // something is to be corrected first
     };
     void changeMarked(Change change);
     bool mayChange(const ListedTask &task, Change &change);
+    bool askClosingTime(Change &change);
     bool isComplete(int row, const Change &change);
     bool RowChange(int row, const QString &person, const Change &change, Changed &changed);
     bool follow(const ListedTask &row, Changed &changed);

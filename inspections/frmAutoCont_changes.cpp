@@ -62,6 +62,7 @@ void frmAutoCont::changeMarked(Change change) {
             progress.emplace(VarnekLan::TranslateText(u"Updating"_s));
         for (const int row : rows) {
             trace("RowsModifyMultiple", listed(row), u"line 10"_s);
+            updateUrgency(row);
             if (!mayChange(listed(row), change) || !isComplete(row, change)) {
                 changed.isRefused = true;
                 break;
@@ -111,20 +112,30 @@ bool frmAutoCont::mayChange(const ListedTask &row, Change &change) {
                                    VarnecPDB::LookupFieldValue(u"Team"_s, u"Id="_s + team, u"Desc"_s));
         return false;
     }
-    if (!change.setsStatus() || !answers(row, change.status))
-        return true;
-    if (!row.isClosed())
+    if (change.kind == Change::Approve && !row.control.IsAnswered()) {
+        VarnekLan::ShowMessage(u"NotAnsweredYet"_s);
+        return false;
+    }
+    if (!change.setsStatus() || !answers(row, change.status) || !row.isClosed())
         return true;
     if (!mayEnter(row)) {
         VarnekLan::ShowMessage(u"AutoCtrlNotSt"_s);
         return false;
     }
-    if (change.status == Ctrl::Pending || !change.closed.isEmpty())
-        return true;
+    return change.status == Ctrl::Pending || !change.closed.isEmpty() || askClosingTime(change);
+}
+
+// From then on the next one is counted.
+bool frmAutoCont::askClosingTime(Change &change) {
     const auto closed = questions::askDateTime(u"ClosedDate"_s, Regional::SafeNow());
-    if (closed)
-        change.closed = VarnekUtiCommon::DateToStamp(*closed);
-    return closed.has_value();
+    if (!closed)
+        return false;
+    if (*closed > Regional::SafeNow()) {
+        VarnekLan::ShowMessage(u"FuturDateTimeNotAllowed"_s);
+        return false;
+    }
+    change.closed = VarnekUtiCommon::DateToStamp(*closed);
+    return true;
 }
 
 // Are the values there that the answer needs? A missing one is shown.
@@ -148,8 +159,6 @@ bool frmAutoCont::RowChange(int row, const QString &person, const Change &change
     trace("RowChange", task, u"line 10"_s);
     if (m_fieldsOf != task.control.Id)
         showFields(row);
-    if (!saveValues())
-        return false;
     const QString now = VarnekUtiCommon::GetNowStamp();
     const bool isAnswered = change.setsStatus() && answers(task, change.status);
     const bool wasApproved = task.control.IsApprovedBy(person);
@@ -163,6 +172,7 @@ bool frmAutoCont::RowChange(int row, const QString &person, const Change &change
         if (change.kind == Change::Approve)
             control.Approve(person);
     };
+    const QString id = task.control.Id; // none is left when somebody has deleted it
     const Ctrl::Stored stored = task.control.Store(apply);
     if (stored == Ctrl::Stored::Refused) {
         record::tellRefused(VarnekLan::TranslateText(u"Control"_s));
@@ -170,7 +180,7 @@ bool frmAutoCont::RowChange(int row, const QString &person, const Change &change
     }
     if (stored == Ctrl::Stored::ChangedElsewhere) {
         VarnekLan::ShowMessage(u"ChangedElsewhere"_s);
-        changed.mustReload = true;
+        changed.elsewhere = id;
         return false;
     }
     ++changed.rows;
@@ -223,6 +233,8 @@ void frmAutoCont::settle(const Change &change, const Changed &changed) {
     const auto tell = qScopeGuard([&] { changed.rows > 0 ? ui::tellContentReplaced() : void(); });
     if (change.kind == Change::Start && changed.rows > 0)
         cmdStart->setEnabled(false); // until a task is chosen: the first moment counts
+    if (!changed.elsewhere.isEmpty())
+        return showAgain(changed.elsewhere);
     if (changed.mustReload)
         return search();
     const bool stepsOn = change.kind == Change::Answer && m_view != ListView && changed.rows > 0;
@@ -319,7 +331,12 @@ void frmAutoCont::deleteMarked() {
     m_fields.ClearFieldsModified();
     std::reverse(rows.begin(), rows.end());
     for (const int row : rows) {
-        if (!Ctrl::Delete(listed(row).control.Id)) {
+        const Ctrl::Stored deleted = listed(row).control.Delete();
+        if (deleted == Ctrl::Stored::ChangedElsewhere) {
+            VarnekLan::ShowMessage(u"ChangedElsewhere"_s);
+            return showAgain(listed(row).control.Id);
+        }
+        if (deleted == Ctrl::Stored::Refused) {
             record::tellRefused(u"Ctrl"_s);
             mshAuto->setRow(row); // the one before may be gone
             showFields(row);

@@ -16,13 +16,13 @@
 #include "core/ui/gridBars.h"
 #include "core/ui/lists.h"
 #include "core/ui/typedValues.h"
-#include "data/fields/fieldChanges.h"
 #include "data/machine/Devi.h"
 #include "data/machine/Mach.h"
 #include "data/people/Pers.h"
 #include "data/people/Team.h"
 #include "data/people/rights.h"
 #include "data/quality/Cauf.h"
+#include "data/recordChanges.h"
 #include "inspections/frmAutoCont.h"
 #include "platform/regional.h"
 #include "platform/ui/secondPress.h"
@@ -218,6 +218,21 @@ void frmAutoCont::search() {
     fitRows(); // signs stand before the names now
 }
 
+void frmAutoCont::showAgain(const QString &control) {
+    m_fields.ClearFieldsModified();
+    m_hasTyped = false;
+    search();
+    if (const int row = rowOf(control); row > 0)
+        SelectTaskRow(row);
+    ui::tellContentReplaced();
+}
+
+// Time has gone on since the list was read.
+void frmAutoCont::updateUrgency(int row) {
+    ListedTask &task = listed(row);
+    task.colorRole = TaskUrgency(m_userTeams).roleOf(task.control, *task.task);
+}
+
 // The values and the answer.
 bool frmAutoCont::mayEnter(const ListedTask &task) {
     return CurrentPerson().HasRole(Pers::ApprovesInspections) || !task.isClosed();
@@ -355,6 +370,7 @@ bool frmAutoCont::SelectTaskRow(int row, int shift) {
         mark(row, m_view == ListView ? shift : 0);
         mshChkAuto->setTopRow(mshAuto->topRow()); // marking may scroll, and a tick stands beside its task
     }
+    updateUrgency(row);
     const bool mayManage = CurrentPerson().HasRole(Pers::Administrator);
     cmdStart->setEnabled(true);
     cmdDelete->setEnabled(mayManage);
@@ -406,9 +422,17 @@ bool frmAutoCont::takeTypedValue() {
 }
 
 bool frmAutoCont::saveValues() {
-    const FieldSet &set = modFields::fields();
-    const bool isChanged =
-        std::any_of(set.begin(), set.end(), [](const Field &field) { return field.isChanged(); });
-    m_hasTyped = isChanged && !modFields::SaveControlFieldValues(u"CtFi"_s);
-    return !m_hasTyped;
+    const int row = rowOf(m_fieldsOf);
+    m_hasTyped = row > 0 && !modFields::enteredAnswers().isEmpty();
+    if (!m_hasTyped)
+        return true;
+    const Ctrl::Stored stored = listed(row).control.Store([](Ctrl &) {});
+    m_hasTyped = stored == Ctrl::Stored::Refused;
+    if (stored == Ctrl::Stored::Refused)
+        record::tellRefused(VarnekLan::TranslateText(u"cmdFields"_s));
+    if (stored == Ctrl::Stored::ChangedElsewhere) {
+        VarnekLan::ShowMessage(u"ChangedElsewhere"_s);
+        showAgain(m_fieldsOf);
+    }
+    return stored == Ctrl::Stored::Yes;
 }

@@ -460,7 +460,9 @@ void frmConfAutoCont::modifyRecord() {
         return;
     const bool hasNew =
         std::ranges::any_of(typed.RealId, [&](const QString &id) { return !former.RealId.contains(id); });
-    if (hasNew && VarnekLan::ShowMessage(u"4"_s) != VarnekLan::Yes)
+    QStringList left = former.ProcsId;
+    left.removeIf([&](const QString &machine) { return typed.ProcsId.contains(machine); });
+    if (!mayDrop(former, left) || (hasNew && VarnekLan::ShowMessage(u"4"_s) != VarnekLan::Yes))
         return;
     ConfigurationOf::modifyRecord();
     if (hasNew)
@@ -475,6 +477,8 @@ void frmConfAutoCont::deleteRecord() {
         return;
     }
     TaskDefinition rest = *chosen();
+    if (!mayDrop(rest, m_machines))
+        return;
     QStringList machines = rest.ProcsId;
     machines.removeIf([this](const QString &machine) { return m_machines.contains(machine); });
     if (machines.isEmpty()) {

@@ -68,6 +68,7 @@ private:
     bool complete(TaskDefinition &typed) const; // with what isn't bound to a box
     bool checkDescriptions(const TaskDefinition &typed) const;
     bool checkLaunchRules(const TaskDefinition &typed) const;
+    bool mayDrop(const TaskDefinition &task, const QStringList &machines) const;
     bool isCodeFree(const TaskDefinition &typed, const TaskDefinition *former) const;
     bool refuseOn(Page page, ui::Widget *entry, const QString &message) const;
 
@@ -81,6 +82,7 @@ private:
     bool launchOn(const QString &machine, const TaskDefinition &task, const QString &due) const;
 
     QList<Change> recordChanges() const; // of those that are stored and stay
+    TaskDefinition withChangesOfOthers(TaskDefinition task, const QString &origin) const;
     bool updateRecord(Change change, const QHash<QString, TaskDefinition> &present, QString &reason);
 
     // --- On both pages

@@ -3,6 +3,7 @@
 #include "config/machineStandards.h"
 #include "core/ui/gridBars.h"
 #include "core/ui/typedValues.h"
+#include "data/quality/Ctrl.h"
 #include "inspections/frmConfAutoCont.h"
 
 #include <cmath>
@@ -88,6 +89,20 @@ bool frmConfAutoCont::checkLaunchRules(const TaskDefinition &typed) const {
         return refuseOn(FirstPage, txtScheDate, u"NOTEMPTY"_s);
     return hasEvent || isAny({typed.EvQ, typed.EvM, typed.EvProdM}) || !m_launchStates.isEmpty() ||
            refuseOn(SecondPage, txtEvQ, u"NeedLaunchFreq"_s);
+}
+
+// Lists only show inspections whose task is there.
+bool frmConfAutoCont::mayDrop(const TaskDefinition &task, const QStringList &machines) const {
+    QStringList ids = task.storedIds();
+    ids.removeIf([&](const QString &id) { return !machines.contains(id.section(u'-', 0, 0)); });
+    try {
+        const int answered = Ctrl::CountAnswered(ids);
+        return answered == 0 || VarnekLan::ShowMessage(u"TaskHasInspections"_s, task.Code,
+                                                       QString::number(answered)) == VarnekLan::Yes;
+    } catch (const RunTimeError &) { // nobody knows
+        VarnekLan::ShowMessage(u"DatabaseAway"_s);
+        return false;
+    }
 }
 
 // On each of its machines. What was deleted here gives its code free.

@@ -89,7 +89,9 @@ bool frmConfAutoCont::storeRecords(QString &reason) {
         }
     }
     // What others have written counts: the list doesn't show it yet.
-    if (m_settled.values().contains(false)) {
+    const bool hasFollowers =
+        std::ranges::any_of(added, [](const TaskDefinition &task) { return !task.storedId.isEmpty(); });
+    if (hasFollowers || m_settled.values().contains(false)) {
         const QString chosenId = chosen() ? chosen()->Id : QString();
         const bool isKnown = readRecords();
         const auto again = std::ranges::find(list(), chosenId, &TaskDefinition::Id);
@@ -112,8 +114,8 @@ bool frmConfAutoCont::store(const Changes &changes, QString &reason) {
                 kept << id;
                 continue;
             }
-            added << task.on(id);
             const QString origin = task.originOf(id);
+            added << withChangesOfOthers(task.on(id), origin);
             if (!origin.isEmpty() && !copies.contains(origin))
                 copies.insert(origin, TaskCopy::of(origin));
         }
@@ -147,6 +149,25 @@ bool frmConfAutoCont::store(const Changes &changes, QString &reason) {
            std::ranges::all_of(added, insertWithParts) &&
            std::ranges::all_of(changed,
                                [&](const Change &change) { return updateRecord(change, present, reason); });
+}
+
+// In the record that it follows from.
+TaskDefinition frmConfAutoCont::withChangesOfOthers(TaskDefinition task, const QString &origin) const {
+    const TaskDefinition *former = formerOf(task);
+    if (!former || origin.isEmpty())
+        return task;
+    const QList<Caut> present = record::loadFrom<Caut>(
+        u"SELECT * FROM %1 WHERE Id=%2 FOR UPDATE"_s.arg(sqlTable(tableName()), sqlText(origin)));
+    requireAnswer();
+    if (present.isEmpty())
+        return task;
+    record::keepChangesOfOthers(task, *former, present.first());
+    const auto linked = [&](const links::Table &table, const QString &before, const QString &now) {
+        return links::withChanges(links::secondsOf(table, origin), before, now).join(u',');
+    };
+    task.Ids_Prod = linked(links::tableOf<CAPr>(), former->Ids_Prod, task.Ids_Prod);
+    task.Ids_TU_St = linked(links::tableOf<Catu>(), former->Ids_TU_St, task.Ids_TU_St);
+    return task;
 }
 
 // Only what was changed here is written.

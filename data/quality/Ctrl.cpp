@@ -1,6 +1,7 @@
 #include "data/quality/Ctrl.h"
 
 #include "core/db/keyRange.h"
+#include "core/db/requireAnswer.h"
 #include "core/db/runInTransaction.h"
 #include "core/system/ProgramState.h"
 #include "data/fields/fieldTexts.h"
@@ -51,14 +52,26 @@ QString Ctrl::LoadMachDate(const QString &id) {
 
 QString Ctrl::LoadLastDateTime(const QString &machine, const QString &from, const QString &to,
                                const QString &task) {
-    const QList<Ctrl> last =
-        record::load<Ctrl>({.table = u"Ctrl"_s,
-                            .where = machineRange(machine, from, to) + u" AND Id_Task="_s + sqlText(task),
-                            .orderBy = u"MachDate DESC,Id DESC"_s,
-                            .limit = 1});
-    if (last.isEmpty())
-        return {};
-    return last[0].Ended.isEmpty() ? VarnekUtiCommon::StampOf(last[0].MachDate) : last[0].Ended;
+    const QString latest = u" ORDER BY MachDate DESC,Id DESC LIMIT 1"_s;
+    const auto latestOf = [&](const QString &table) {
+        return u"(SELECT * FROM %1 WHERE Id_Task=%2 AND "_s.arg(sqlTable(table), sqlText(task)) +
+               machineRange(machine, from, to) + latest + u')';
+    };
+    const Ctrl last =
+        record::loadFrom<Ctrl>(latestOf(u"Ctrl"_s) + u" UNION ALL "_s + latestOf(u"Ctrl_h"_s) + latest)
+            .value(0);
+    const bool isDone = !last.Ended.isEmpty() && last.Ended < to;
+    return isDone || last.MachDate.isEmpty() ? last.Ended : VarnekUtiCommon::StampOf(last.MachDate);
+}
+
+int Ctrl::CountAnswered(const QStringList &tasks) {
+    if (tasks.isEmpty())
+        return 0;
+    const auto rows =
+        edb().query(u"SELECT COUNT(*) FROM %1 WHERE Id_Task IN (%2) AND Status IN (1,2,3)"_s.arg(
+            sqlTable(u"Ctrl"_s), sqlTextList(tasks)));
+    requireAnswer();
+    return rows->text(0, 0).toInt();
 }
 
 QSet<QString> Ctrl::TextIsInFields(const QString &task, const QStringList &ids, const QString &searched,

@@ -45,9 +45,12 @@ struct Ctrl {
 
     static QString LoadMachDate(const QString &id); // empty: there is none
     // When the task was last done on a machine between two stamps, or was due if nobody has done it; empty:
-    // never.
+    // never. What is in history counts.
     static QString LoadLastDateTime(const QString &machine, const QString &from, const QString &to,
                                     const QString &task);
+    // That people have answered, of these tasks, as far as lists show them. Throws when the database doesn't
+    // answer.
+    static int CountAnswered(const QStringList &tasks);
     // Those inspections of a task in whose result fields a text is found; with a label only in that field.
     static QSet<QString> TextIsInFields(const QString &task, const QStringList &ids, const QString &searched,
                                         const QString &label = {});
@@ -59,11 +62,15 @@ struct Ctrl {
     void Approve(const QString &person);
     bool IsApprovedBy(const QString &person) const { return Approvs.split(u',').contains(person); }
 
+    bool IsAnswered() const { return Status == Done || Status == Marked2 || Status == Marked3; }
+
     enum class Stored { Yes, Refused, ChangedElsewhere };
-    // Writes one of these changes, and only what it changes. The record becomes the one that is stored now,
-    // also when somebody else has answered, moved or deleted (then it has no id) it since it was read.
+    // Writes one of these changes, and only what it changes, together with the results that were entered in
+    // the current field set if they are its own. The record becomes the one that is stored now, also when
+    // somebody else has answered, moved or deleted (then it has no id) it since it was read; then nothing is
+    // written, neither when somebody else has entered one of the results.
     Stored Store(const std::function<void(Ctrl &present)> &change, QString *error = nullptr);
-    static bool Delete(const QString &id, QString *error = nullptr); // with its values
+    Stored Delete(QString *error = nullptr) const; // with its values
 
     struct NewTask {
         QString id;

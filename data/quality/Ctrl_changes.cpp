@@ -1,6 +1,7 @@
 #include "core/db/requireAnswer.h"
 #include "core/db/runInTransaction.h"
 #include "core/system/ProgramState.h"
+#include "data/fields/fieldChanges.h"
 #include "data/quality/Ctrl.h"
 #include "data/recordChanges.h"
 
@@ -8,6 +9,7 @@ using namespace Qt::StringLiterals;
 
 void Ctrl::Answer(quint8 status, const QString &when, const QString &person) {
     Status = status;
+    Approvs.clear(); // they were for the former answer
     Id_Perf = status == Pending ? QString() : person;
     if (status == Done)
         Ended = when;
@@ -43,18 +45,46 @@ static bool moveValues(const Ctrl &control, QString *error) {
         error);
 }
 
+// As it is now; nobody changes it before the transaction ends. Without an id it is gone.
+static Ctrl held(const QString &id) {
+    const QList<Ctrl> rows =
+        record::loadFrom<Ctrl>(u"SELECT * FROM z9ctrl WHERE Id=%1 FOR UPDATE"_s.arg(sqlText(id)));
+    requireAnswer();
+    return rows.value(0);
+}
+
+static bool isAsRead(const Ctrl &read, const Ctrl &present) {
+    return read.Id == present.Id && read.Status == present.Status && read.MachDate == present.MachDate;
+}
+
+// Of the results that were entered here, has nobody else entered one meanwhile?
+static bool areResultsAsRead(const QString &id) {
+    FieldSet present = modFields::fields();
+    modFields::ReadFieldValuesInto(present, u"CAuF"_s, u"CtFi"_s, id, {.matching = true});
+    requireAnswer();
+    return std::ranges::equal(present, modFields::fields(), [](const Field &now, const Field &read) {
+        return !read.isChanged() ||
+               (now.ValueIds.isEmpty() == read.ValueIds.isEmpty() &&
+                modFields::comparable(now.LoadedTexts) == modFields::comparable(read.LoadedTexts));
+    });
+}
+
 Ctrl::Stored Ctrl::Store(const std::function<void(Ctrl &present)> &change, QString *error) {
+    const modFields::FieldsState entered = modFields::fieldsState();
+    const bool hasResults = entered.owner.definitions == u"CAuF" && entered.owner.ValueOwnerId == Id &&
+                            !modFields::enteredAnswers().isEmpty();
     Ctrl present;
     Stored result = Stored::Refused;
     const bool isStored = runInTransaction(
         [&] {
-            const QList<Ctrl> rows =
-                record::loadFrom<Ctrl>(u"SELECT * FROM z9ctrl WHERE Id=%1 FOR UPDATE"_s.arg(sqlText(Id)));
-            requireAnswer();
-            present = rows.value(0);
-            const bool isSame = present.Status == Status && present.MachDate == MachDate;
-            result = isSame ? Stored::Refused : Stored::ChangedElsewhere;
-            if (!isSame)
+            modFields::fieldsState() = entered;
+            result = Stored::Refused;
+            present = held(Id);
+            if (!isAsRead(*this, present) || (hasResults && !areResultsAsRead(Id))) {
+                result = Stored::ChangedElsewhere;
+                return false;
+            }
+            if (hasResults && !modFields::SaveControlFieldValues(u"CtFi"_s))
                 return false;
             Ctrl now = present;
             change(now);
@@ -70,17 +100,23 @@ Ctrl::Stored Ctrl::Store(const std::function<void(Ctrl &present)> &change, QStri
         error);
     if (isStored)
         result = Stored::Yes;
+    else
+        modFields::fieldsState() = entered;
     if (result != Stored::Refused)
         *this = present;
     return result;
 }
 
-bool Ctrl::Delete(const QString &id, QString *error) {
-    return runInTransaction(
+Ctrl::Stored Ctrl::Delete(QString *error) const {
+    Stored result = Stored::Refused;
+    const bool isDeleted = runInTransaction(
         [&] {
-            return VarnekCom::SendChange(u"Del CtFi "_s + id,
-                                         ChangeRecord::remove(u"CtFi"_s).where(u"Id2"_s, id), error) &&
-                   record::sendRemoval<Ctrl>(id, error);
+            result = isAsRead(*this, held(Id)) ? Stored::Refused : Stored::ChangedElsewhere;
+            return result == Stored::Refused &&
+                   VarnekCom::SendChange(u"Del CtFi "_s + Id,
+                                         ChangeRecord::remove(u"CtFi"_s).where(u"Id2"_s, Id), error) &&
+                   record::sendRemoval<Ctrl>(Id, error);
         },
         error);
+    return isDeleted ? Stored::Yes : result;
 }

@@ -1,5 +1,6 @@
 // Operators answer the control tasks of a machine; others approve, move and delete them.
 #include "inspections/frmAutoCont.h"
+#include "platform/clock.h"
 #include "tests/production/ProductionTest.h"
 
 using namespace Qt::StringLiterals;
@@ -66,7 +67,7 @@ TEST_F(ControlTasksTest, ACardIsAnsweredOnceItsValuesAreThere) {
     EXPECT_EQ(told, QStringList(texts(u"NOTEMPTY"_s)));
     EXPECT_FALSE(control<AnswerBox>(u"chkStatus"_s, 1).isTicked());
     told.clear();
-    enter(u"24"_s);
+    enter(u"2.4"_s);
     EXPECT_EQ(told.size(), 1);
     EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9ctfi"_s), u"0"_s);
     enter(u"25.01"_s);
@@ -193,6 +194,24 @@ TEST_F(ControlTasksTest, SomeTasksAreNotForEverybody) {
     EXPECT_EQ(told, QStringList(texts(u"NeedRole"_s)));
 }
 
+// Also when it was on time as the list was read. A closing time to come would hold back the next ones.
+TEST_F(ControlTasksTest, WhatIsLateIsClosedByWhoApproves) {
+    addTask(u"LATE"_s, u"EvM,AToler"_s, u"60,10"_s);
+    database().run(u"DELETE FROM z9ctrl"_s);
+    add(u"3"_s, u"IM03-LATE"_s, 0);
+    for (const bool approves : {false, true}) {
+        logOn(u"SHORVAT"_s, approves ? 0 : 1 << Pers::ApprovesInspections);
+        clockwork::unfreeze();
+        open(1);
+        clockwork::freezeAt(Regional::SafeNow().addSecs(600));
+        willType({u"05/05/2030 08:30"_s});
+        answer(2);
+        EXPECT_EQ(states(), u"0"_s);
+    }
+    clockwork::unfreeze();
+    EXPECT_EQ(told, QStringList({texts(u"AutoCtrlNotSt"_s), texts(u"FuturDateTimeNotAllowed"_s)}));
+}
+
 TEST_F(ControlTasksTest, EnterGoesOnToTheNextValue) {
     open(1);
     auto &box = control<ui::TextBox>(u"txtF"_s);
@@ -202,7 +221,7 @@ TEST_F(ControlTasksTest, EnterGoesOnToTheNextValue) {
         emit box.keyPressed(code, 0);
         return control<ui::Label>(u"lblV"_s).caption();
     };
-    EXPECT_EQ(type(u"24"_s), u"(1/2)"_s) << "it is refused";
+    EXPECT_EQ(type(u"2.4"_s), u"(1/2)"_s) << "it is refused";
     EXPECT_EQ(told.size(), 1);
     EXPECT_EQ(type(u"25"_s), u"(2/2)"_s);
     EXPECT_EQ(rows(u"SELECT CONCAT(Id2,Val) FROM z9ctfi"_s), u"125"_s);
@@ -240,11 +259,69 @@ TEST_F(ControlTasksTest, NobodyIsOverruledUnseen) {
     EXPECT_EQ(rows(u"SELECT CONCAT(Status,Id_Perf) FROM z9ctrl WHERE Id='3'"_s), u"3JKELLER"_s);
     // An approval that was given meanwhile stays.
     told.clear();
-    database().run(u"UPDATE z9ctrl SET Status=0 WHERE Id='3'"_s);
+    control<ui::ComboBox>(u"cmbStatus"_s).setListIndex(0);
     press(u"cmdSearch"_s);
     database().run(u"UPDATE z9ctrl SET Approvs='JKELLER' WHERE Id='3'"_s);
     press(u"cmdApprove"_s);
     EXPECT_EQ(rows(u"SELECT Approvs FROM z9ctrl WHERE Id='3'"_s), u"JKELLER,SHORVAT"_s);
+    // Whoever answers anew has nobody's approval for that, and without an answer there is none.
+    answer(3);
+    press(u"cmdUp"_s);
+    press(u"cmdApprove"_s);
+    EXPECT_EQ(told, QStringList(texts(u"NotAnsweredYet"_s)));
+    EXPECT_EQ(rows(u"SELECT CONCAT(Status,Approvs) FROM z9ctrl WHERE Id='3'"_s), u"0"_s);
+    // What was signed meanwhile isn't deleted.
+    logOn(u"ADMIN"_s);
+    told.clear();
+    open(0);
+    database().run(u"UPDATE z9ctrl SET Status=1 WHERE Id='3'"_s);
+    press(u"cmdDelete"_s);
+    EXPECT_EQ(told.value(1), texts(u"ChangedElsewhere"_s));
+    EXPECT_EQ(states(), u"0,0,1"_s);
+}
+
+// Of two who enter the results of one inspection, the first one counts.
+TEST_F(ControlTasksTest, AResultHasOnePersonsValue) {
+    const auto others = [](const QString &value, int status) {
+        database().run(
+            u"DELETE FROM z9ctfi;INSERT INTO z9ctfi (Id,Id2,Id_Field,Val,Id_Author) VALUES "
+            "('V','1','IM03-FIRST-BORE','%1','JKELLER');UPDATE z9ctrl SET Status=%2 WHERE Id='1'"_s.arg(value)
+                .arg(status));
+    };
+    const QString stored = u"SELECT GROUP_CONCAT(Val) FROM z9ctfi"_s;
+    open(1);
+    others(u"25.04"_s, Ctrl::Pending);
+    enter(u"25"_s);
+    EXPECT_EQ(told, QStringList(texts(u"ChangedElsewhere"_s)));
+    EXPECT_EQ(rows(stored), u"25.04"_s);
+    EXPECT_EQ(control<ui::TextBox>(u"txtF"_s).text(), u"25.04"_s) << "now he sees it";
+    enter(u"25.1"_s); // and may correct it, twice
+    enter(u"25.2"_s);
+    EXPECT_EQ(told.size(), 1);
+    EXPECT_EQ(rows(stored), u"25.2"_s);
+    others(u"25.3"_s, Ctrl::Pending);
+    enter(u"25"_s);
+    EXPECT_EQ(told.size(), 2);
+    others(u"25.3"_s, Ctrl::Done);
+    enter(u"25"_s);
+    EXPECT_EQ(told.size(), 3);
+    EXPECT_EQ(rows(stored), u"25.3"_s);
+    enter(u"25.4"_s); // of the next one, which stands there now
+    EXPECT_EQ(rows(u"SELECT CONCAT(Id2,Val) FROM z9ctfi WHERE Id<>'V'"_s), u"225.4"_s);
+}
+
+TEST_F(ControlTasksTest, ClosingKeepsWhatIsRight) {
+    for (const auto &[typed, stored] : {std::pair(u"2.4"_s, u"NULL"_s), std::pair(u"25"_s, u"25"_s)}) {
+        open(1);
+        QApplication::processEvents();
+        auto &box = control<ui::TextBox>(u"txtF"_s);
+        box.setFocus();
+        box.setText(typed);
+        hand::click(control(u"cmdClose"_s));
+        EXPECT_TRUE(hand::waitUntil([this] { return !window.visible(); }));
+        EXPECT_EQ(told, QStringList());
+        EXPECT_EQ(rows(u"SELECT GROUP_CONCAT(Val) FROM z9ctfi"_s), stored);
+    }
 }
 
 TEST_F(ControlTasksTest, MarkedTasksMoveAndGoTogether) {

@@ -182,6 +182,33 @@ TEST_F(TaskDefinitionsTest, WhatOthersHaveWrittenMeanwhileIsNotLost) {
     EXPECT_EQ(stored(u"Comment"_s), u"New Refused"_s);
 }
 
+TEST_F(TaskDefinitionsTest, AnotherCodeKeepsWhatOthersHaveWritten) {
+    search({u"IM03"_s});
+    choose(u"IM03"_s);
+    database().run(u"UPDATE z9caut SET EvM=30,Comment='Theirs' WHERE Id='IM03-WEIGH';"
+                   "INSERT INTO z9capr (Id_Caut,Id_Prod) VALUES ('IM03-WEIGH','HOUS100')"_s);
+    set(u"txtId"_s, u"MASS"_s);
+    set(u"txtBToler"_s, u"5"_s);
+    press(u"cmdModify"_s);
+    EXPECT_EQ(rows(u"SELECT CONCAT_WS('|',Id,EvM,Comment,BToler,Id_Prod) FROM z9caut JOIN z9capr ON "
+                   "Id_Caut=Id"_s),
+              u"IM03-MASS|30|Theirs|5|HOUS100"_s);
+    EXPECT_EQ(hand::control<ui::TextBox>(window, u"txtComment"_s).text(), u"Theirs"_s);
+}
+
+TEST_F(TaskDefinitionsTest, WhoDeletesOneKnowsWhichInspectionsNobodySeesAnyMore) {
+    database().run(u"DELETE FROM z9ctrl;INSERT INTO z9ctrl (Id,Id_Task,Status) VALUES ('1','IM03-WEIGH',1),"
+                   "('2','IM03-WEIGH',3),('3','IM03-WEIGH',0),('4','IM01-WEIGH',1)"_s);
+    search({u"IM03"_s});
+    choose(u"IM03"_s);
+    answers = {VarnekLan::No};
+    press(u"cmdDelete"_s);
+    EXPECT_EQ(told, QStringList(VarnekLan::GetMessageText(u"TaskHasInspections"_s, u"WEIGH"_s, u"2"_s)));
+    EXPECT_EQ(listed(), u"IM03"_s);
+    press(u"cmdDelete"_s);
+    EXPECT_EQ(listed(), QString());
+}
+
 TEST_F(TaskDefinitionsTest, ItsMachinesShareThePicture) {
     database().run(u"UPDATE z9caut SET Img='plan.png',ImgWidth=80,ImgHeight=60"_s);
     search({u"IM01"_s, u"IM03"_s});
