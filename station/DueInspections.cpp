@@ -7,6 +7,7 @@
 #include "data/fields/ProF.h"
 #include "data/quality/Ctrl.h"
 #include "data/record/modExceptions.h"
+#include "platform/clock.h"
 #include "station/database.h"
 
 using namespace Qt::StringLiterals;
@@ -224,7 +225,11 @@ void DueInspections::begin(const QList<Mach> &machines) {
         database::query(u"SELECT DISTINCT SUBSTRING_INDEX(Id,'-',1) FROM z9caut WHERE Active=1 AND "
                         "(EvQ>0 OR EvM>0 OR EvProdM>0)"_s)
             ->texts(0);
-    for (const Mach &machine : machines) {
+    // The first count of long intervals takes time, and everybody waits: the next look goes on from there.
+    constexpr qint64 longest = 1'000;
+    const qint64 start = clockwork::tickCount();
+    for (qsizetype seen = 0; seen < machines.size() && clockwork::tickCount() - start < longest; ++seen) {
+        const Mach &machine = machines[m_next++ % machines.size()];
         if (VarnekUtiCommon::IsBitSet(machine.ProcessType, Caut::NotOnMachine) ||
             !concerned.contains(machine.Id, Qt::CaseInsensitive))
             continue;

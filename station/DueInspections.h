@@ -36,4 +36,5 @@ private:
         double amount = 0;
     };
     QHash<QString, std::map<std::pair<QString, Amount>, Sum>> m_sums; // by machine, then by task
+    qsizetype m_next = 0;                                             // machine to look at
 };
