@@ -3,6 +3,7 @@
 // write.
 #pragma once
 #include "data/order/Scsc.h"
+#include "data/order/plannedCrews.h"
 #include "data/order/sche.h"
 
 #include <functional>
@@ -77,17 +78,12 @@ public:
     QList<sche> takeMerged() { return std::exchange(m_merged, {}); }
 
 private:
-    struct Crew { // planned records of the persons who come for an order
-        QStringList coming;
-        QStringList leaving;
-    };
     struct Waiting {
         sche order;
         std::optional<sche> shown; // nothing: it is new
         bool withQuantity = false;
         OrderBelongings belongings = {};
         QString storedAt = {}; // MachDate of the inputs and outputs of a new one
-        Crew crew = {};
     };
     enum class Outcome { Written, Refused, Failed };
 
@@ -96,7 +92,6 @@ private:
     // PendingChanges_orders.cpp
     bool applyOrders(const std::function<void(double done)> &showProgress);
     void findCrews();
-    static bool moveCrew(const Crew &crew, const sche &before, const sche &order);
     Outcome write(Waiting &waiting);
     Outcome insert(const Waiting &waiting);
     Outcome update(Waiting &waiting);
@@ -126,4 +121,5 @@ private:
     QStringList m_moments; // MachDate
     bool m_isOverruled = false;
     QList<sche> m_merged;
+    QHash<QString, plannedCrews::Crew> m_crews; // while orders are written
 };

@@ -12,7 +12,6 @@
 #include "data/order/Scst.h"
 #include "data/order/linkedRecords.h"
 #include "data/people/Pers.h"
-#include "data/people/Tspe.h"
 #include "data/record/erpLedger.h"
 #include "data/record/tsio.h"
 #include "data/recordChanges.h"
@@ -263,71 +262,19 @@ bool PendingChanges::applyDeletions() {
 
 // --- Persons
 
-// Before the first order is written: afterwards others may stand where it did. Whoever is planned for several
-// orders stays with the one that stays, and else goes with the first.
+// Before the first order is written: afterwards others may stand where it did.
 void PendingChanges::findCrews() {
-    QHash<QString, Waiting *> changed;
-    QStringList moved;
-    for (Waiting &waiting : m_orders) {
-        waiting.crew = {};
+    QStringList changed, moving;
+    for (const Waiting &waiting : std::as_const(m_orders)) {
         if (!waiting.shown)
             continue;
         if (waiting.order.MachDate != waiting.shown->MachDate)
-            moved << waiting.order.Id;
+            moving << waiting.order.Id;
         else if (waiting.order.EstiDateTime == waiting.shown->EstiDateTime)
             continue;
-        changed.insert(waiting.order.Id.toUpper(), &waiting);
+        changed << waiting.order.Id;
     }
-    if (changed.isEmpty())
-        return;
-    const auto coming = edb().query(
-        u"SELECT s.Id,s.MachDate,t.Id,t.Id_Pers FROM z9sche s JOIN z9tspf t ON t.MachDate=s.MachDate AND "
-        "t.`InOut`<>0 WHERE s.Id IN (%1) AND (s.Id NOT IN (%2) OR NOT EXISTS (SELECT 1 FROM z9sche o WHERE "
-        "o.MachDate=s.MachDate AND o.Id NOT IN (%2))) ORDER BY s.MachDate,s.Id,t.Id"_s.arg(
-            sqlTextList(changed.keys()), sqlTextList(moved)));
-    requireAnswer();
-    struct Persons {
-        QString machDate;
-        QStringList ids;
-    };
-    QHash<Waiting *, Persons> persons;
-    QSet<QString> taken;
-    for (int row = 0; row < coming->rowCount(); ++row) {
-        Waiting *waiting = changed.value(coming->text(row, 0).toUpper());
-        const QString record = coming->text(row, 2);
-        if (!waiting || taken.contains(record))
-            continue;
-        taken.insert(record);
-        waiting->crew.coming << record;
-        persons[waiting].machDate = coming->text(row, 1);
-        persons[waiting].ids << coming->text(row, 3);
-    }
-    Tspe plan;
-    plan.Plan = true;
-    for (auto [waiting, crew] : persons.asKeyValueRange())
-        waiting->crew.leaving =
-            plan.FindNextOut(VarnekUtiCommon::WithoutStamp(crew.machDate),
-                             VarnekUtiCommon::StampOf(crew.machDate), crew.ids.join(u','));
-    requireAnswer();
-}
-
-// It comes when and where the order is made now, and leaves at its new end.
-bool PendingChanges::moveCrew(const Crew &crew, const sche &before, const sche &order) {
-    if (crew.coming.isEmpty())
-        return true;
-    Tspe plan;
-    plan.Plan = true;
-    const auto moveAll = [&](const QStringList &records, const QString &stamp) {
-        return stamp.isEmpty() || std::all_of(records.begin(), records.end(), [&](const QString &id) {
-                   return plan.UpdateMachDate(id, order.Id_Mach(), stamp);
-               });
-    };
-    // Others are planned there, too: each record lists everybody.
-    const bool stays = order.Id_Mach() == before.Id_Mach();
-    const QString first = stays ? std::min(before.PlannedDate(), order.PlannedDate()) : before.PlannedDate();
-    return moveAll(crew.coming, order.PlannedDate()) && moveAll(crew.leaving, order.EstiDateTime) &&
-           plan.CorrectLists(before.Id_Mach(), first) &&
-           (stays || plan.CorrectLists(order.Id_Mach(), order.PlannedDate()));
+    m_crews = plannedCrews::of(changed, moving);
 }
 
 // --- Writing
@@ -441,7 +388,7 @@ PendingChanges::Outcome PendingChanges::update(Waiting &waiting) {
                ((order.Status == before.Status && !goesOnElsewhere) || enterStatus(order, error)) &&
                (order.MachDate == before.MachDate || moveMaterials(order, error)) &&
                ((order.MachDate == before.MachDate && order.EstiDateTime == before.EstiDateTime) ||
-                moveCrew(waiting.crew, before, order)) &&
+                plannedCrews::move(m_crews.value(order.Id.toUpper()), before, order)) &&
                writeBelongings(order, waiting.belongings, error);
     };
     if (!runInTransaction(writeAll, &error)) {

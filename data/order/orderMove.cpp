@@ -14,6 +14,7 @@
 #include "data/order/Scst.h"
 #include "data/order/orderEstimates.h"
 #include "data/order/orderStatus.h"
+#include "data/order/plannedCrews.h"
 #include "data/order/quantities.h"
 #include "data/order/sche.h"
 
@@ -88,7 +89,8 @@ bool moveWhole(const OrderMove &move, const sche &order, const modMain::Standard
                                     .set(u"Esti"_s, moved.Esti)
                                     .setKey(u"EstiDateTime"_s, moved.EstiDateTime)
                                     .setKey(u"Id_Line"_s, move.line);
-    if (!sche::UpdateFields(move.order, change)) {
+    const auto crew = plannedCrews::of({order.Id}, {order.Id}).value(order.Id.toUpper());
+    if (!sche::UpdateFields(move.order, change) || !plannedCrews::move(crew, order, moved)) {
         error = notSaved(u"Schedule"_s);
         return false;
     }

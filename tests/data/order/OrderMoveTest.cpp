@@ -56,11 +56,14 @@ TEST_F(OrderMoveTest, MovesTheWholeOrAPart) {
     EXPECT_EQ(database().run(durations), u"5\t150\t1\n10\t700\t1\n"_s);
     EXPECT_EQ(move(30), NotMoved); // another terminal shows the order as it was
     EXPECT_EQ(error, VarnekLan::GetMessageText(u"UpdateTableRequired"_s));
-    database().run(u"UPDATE z9sche SET Target=100 WHERE Id='O1'"_s);
+    database().run(
+        u"UPDATE z9sche SET Target=100 WHERE Id='O1';INSERT INTO z9tspf (Id,MachDate,Id_Pers,`InOut`) "
+        "VALUES ('1','M120240105080000','ANA',1)"_s);
     EXPECT_EQ(move(100), Moved) << error.toStdString();
     EXPECT_EQ(orders(), u"M1020240105080000\t30\nM1020240106080000\t100\n"_s);
     EXPECT_EQ(read(u"O1"_s).Id_Line, u"L1"_s);
     EXPECT_EQ(database().run(durations), u"5\t150\t1\n5\t500\t1\n"_s);
+    EXPECT_EQ(database().run(u"SELECT MachDate FROM z9tspf"_s), u"M1020240106080000\n"_s);
 }
 
 // The machine gets its standard with the order, and what was entered for the standard's fields stays.

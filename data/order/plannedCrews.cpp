@@ -1,0 +1,97 @@
+#include "data/order/plannedCrews.h"
+
+#include "core/db/keyRange.h"
+#include "core/db/requireAnswer.h"
+#include "data/people/Tspe.h"
+
+using namespace Qt::StringLiterals;
+
+static Tspe planned() {
+    Tspe plan;
+    plan.Plan = true;
+    return plan;
+}
+
+QHash<QString, plannedCrews::Crew> plannedCrews::of(const QStringList &orders, const QStringList &moving) {
+    if (orders.isEmpty())
+        return {};
+    const auto coming = edb().query(
+        u"SELECT s.Id,s.MachDate,t.Id,t.Id_Pers FROM z9sche s JOIN z9tspf t ON t.MachDate=s.MachDate AND "
+        "t.`InOut`<>0 WHERE s.Id IN (%1) AND (s.Id NOT IN (%2) OR NOT EXISTS (SELECT 1 FROM z9sche o WHERE "
+        "o.MachDate=s.MachDate AND o.Id NOT IN (%2))) ORDER BY s.MachDate,s.Id,t.Id"_s.arg(
+            sqlTextList(orders), sqlTextList(moving)));
+    requireAnswer();
+    struct Persons {
+        QString machDate;
+        QStringList ids;
+    };
+    QHash<QString, Crew> crews;
+    QHash<QString, Persons> persons;
+    QSet<QString> taken;
+    for (int row = 0; row < coming->rowCount(); ++row) {
+        const QString record = coming->text(row, 2);
+        if (taken.contains(record))
+            continue;
+        taken.insert(record);
+        const QString order = coming->text(row, 0).toUpper();
+        crews[order].coming << record;
+        persons[order].machDate = coming->text(row, 1);
+        persons[order].ids << coming->text(row, 3);
+    }
+    for (const auto &[order, crew] : persons.asKeyValueRange())
+        crews[order].leaving =
+            planned().FindNextOut(VarnekUtiCommon::WithoutStamp(crew.machDate),
+                                  VarnekUtiCommon::StampOf(crew.machDate), crew.ids.join(u','));
+    requireAnswer();
+    return crews;
+}
+
+bool plannedCrews::move(const Crew &crew, const sche &before, const sche &order) {
+    if (crew.coming.isEmpty())
+        return true;
+    const Tspe plan = planned();
+    const auto moveAll = [&](const QStringList &records, const QString &stamp) {
+        return stamp.isEmpty() || std::all_of(records.begin(), records.end(), [&](const QString &id) {
+                   return plan.UpdateMachDate(id, order.Id_Mach(), stamp);
+               });
+    };
+    // Others are planned there, too: each record lists everybody.
+    const bool stays = order.Id_Mach() == before.Id_Mach();
+    const QString first = stays ? std::min(before.PlannedDate(), order.PlannedDate()) : before.PlannedDate();
+    return moveAll(crew.coming, order.PlannedDate()) && moveAll(crew.leaving, order.EstiDateTime) &&
+           plan.CorrectLists(before.Id_Mach(), first) &&
+           (stays || plan.CorrectLists(order.Id_Mach(), order.PlannedDate()));
+}
+
+// The stay that begins with that record. Who was there before leaves as planned then.
+static bool deleteStay(const Tspe &plan, const Tspe &coming) {
+    const QString machine = VarnekUtiCommon::WithoutStamp(coming.MachDate);
+    const QList<Tspe> all = record::load<Tspe>(
+        {.table = u"TsPF"_s, .where = machineRange(machine) + u" AND Id_Pers="_s + sqlText(coming.Id_Pers)});
+    requireAnswer();
+    const qsizetype place = std::ranges::find(all, coming.Id, &Tspe::Id) - all.begin();
+    const bool wasThere = place > 0 && all[place - 1].InOut != 0;
+    const bool leaves = !wasThere && place + 1 < all.size() && all[place + 1].InOut == 0;
+    return plan.DeleteResources(coming.Id) && (!leaves || plan.DeleteResources(all[place + 1].Id));
+}
+
+bool plannedCrews::remove(const QStringList &orders) {
+    const Tspe plan = planned();
+    const QList<Tspe> coming = record::loadFrom<Tspe>(
+        u"SELECT * FROM z9tspf WHERE `InOut`<>0 AND MachDate IN (SELECT MachDate FROM z9sche WHERE Id IN "
+        u"(%1)) "
+        "AND NOT EXISTS (SELECT 1 FROM z9sche o WHERE o.MachDate=z9tspf.MachDate AND o.Id NOT IN (%1)) "
+        "ORDER BY MachDate,Id"_s.arg(sqlTextList(orders)));
+    requireAnswer();
+    QMap<QString, QString> since; // by machine
+    for (const Tspe &one : coming) {
+        if (!deleteStay(plan, one))
+            return false;
+        const QString machine = VarnekUtiCommon::WithoutStamp(one.MachDate);
+        if (!since.contains(machine))
+            since.insert(machine, VarnekUtiCommon::StampOf(one.MachDate));
+    }
+    return std::all_of(since.keyBegin(), since.keyEnd(), [&](const QString &machine) {
+        return plan.CorrectLists(machine, since.value(machine));
+    });
+}

@@ -1,0 +1,19 @@
+// Who is planned to come for work orders, and to leave when they end (table TsPF).
+#pragma once
+#include "data/order/sche.h"
+
+namespace plannedCrews {
+
+struct Crew { // ids of the planned records
+    QStringList coming;
+    QStringList leaving;
+};
+// By order, upper case, as long as all of these orders stand where they are stored. Where one that doesn't
+// move begins at the same moment, the persons stay with it; else they go with the first.
+QHash<QString, Crew> of(const QStringList &orders, const QStringList &moving);
+// They come when and where the order is made now, and leave at its new end.
+bool move(const Crew &crew, const sche &before, const sche &order);
+// They come no more, unless another order begins there at the same moment.
+bool remove(const QStringList &orders);
+
+} // namespace plannedCrews
