@@ -46,13 +46,14 @@ bool ReportClientUserResult(const ServerLogin &administrator, bool reset, QStrin
     try {
         ServerConnection connection(administrator);
         odbc::Connection &server = connection.plain();
+        VarnecDbWin::CheckClientAccount(server);
         if (reset) {
             for (const QString &host : hosts)
                 VarnecDbWin::DropAccount(server, VarnecDbWin::AccountAt(client.user, host));
         }
         VarnecDbWin::CreateClientDbUser(server, everywhere);
         for (const QString &host : hosts)
-            VarnecDbWin::Execute(
+            VarnecDbWin::ChangeAccounts(
                 server,
                 u"ALTER USER %1 IDENTIFIED BY "_s.arg(VarnecDbWin::AccountAt(client.user, host)) +
                     sqlText(client.password),

@@ -19,10 +19,14 @@ QString ProgramRow::host() {
     return name;
 }
 
-void ProgramRow::begin() {
-    edb().execute(u"REPLACE INTO z9stat (Host,PID,Type,Name,ParamsUni,Id_Devi,Conn,Alive) VALUES "
-                  "(?,?,?,?,?,'CENTRAL',1,?)"_s,
+void ProgramRow::write(const QString &verb) {
+    edb().execute(verb + u" INTO z9stat (Host,PID,Type,Name,ParamsUni,Id_Devi,Conn,Alive) VALUES "
+                         "(?,?,?,?,?,'CENTRAL',1,?)"_s,
                   own() << m_type << m_name << m_parameters << VarnekUtiCommon::GetNowStamp());
+}
+
+void ProgramRow::begin() {
+    write(u"REPLACE"_s);
 }
 
 bool ProgramRow::isWanted() const {
@@ -34,9 +38,12 @@ bool ProgramRow::isWanted() const {
 void ProgramRow::renew(int percentDone) {
     constexpr int everyMs = 60'000;
     const bool hasMoved = std::exchange(m_percentDone, percentDone) != percentDone;
-    if (m_sign.hasPassed(everyMs) || hasMoved)
-        edb().execute(u"UPDATE z9stat SET Alive=?,Pct=?"_s + ownRows,
-                      QVariantList{VarnekUtiCommon::GetNowStamp(), percentDone} + own());
+    if (!m_sign.hasPassed(everyMs) && !hasMoved)
+        return;
+    const qint64 renewed = edb().execute(u"UPDATE z9stat SET Alive=?,Pct=?"_s + ownRows,
+                                         QVariantList{VarnekUtiCommon::GetNowStamp(), percentDone} + own());
+    if (renewed == 0)
+        write(u"INSERT IGNORE"_s); // database servers that change places begin with an empty list
 }
 
 void ProgramRow::end() {

@@ -21,6 +21,8 @@ public:
     static QString host();
 
 private:
+    void write(const QString &verb);
+
     QString m_type;
     QString m_name;
     QString m_parameters;

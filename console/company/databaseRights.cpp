@@ -50,8 +50,8 @@ constexpr TableRight reportTables[] = {
 };
 
 void grant(odbc::Connection &server, const char *privileges, const QString &object, const QString &account) {
-    VarnecDbWin::Execute(server,
-                         u"GRANT %1 ON %2 TO %3"_s.arg(QLatin1StringView(privileges), object, account));
+    VarnecDbWin::ChangeAccounts(
+        server, u"GRANT %1 ON %2 TO %3"_s.arg(QLatin1StringView(privileges), object, account));
 }
 
 void admit(odbc::Connection &server, const Role &role, const QString &host, const QString &company,
@@ -128,7 +128,7 @@ bool Company::DatabaseGrantPermissions(odbc::Connection &server, const CompanyRi
             admitClients(server, rights);
             admitOthers(server, rights);
         }
-        VarnecDbWin::Execute(server, u"FLUSH PRIVILEGES"_s);
+        VarnecDbWin::ChangeAccounts(server, u"FLUSH PRIVILEGES"_s);
     });
     if (!isDone)
         error = m_result;

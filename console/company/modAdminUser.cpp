@@ -134,7 +134,7 @@ bool AdminMySQLUser_New(odbc::Connection &server, const QString &host, const Adm
         for (const QString &from : VarnecDbWin::HostsWith({everywhere, host})) {
             const QString account = VarnecDbWin::AccountAt(person.account(), from);
             VarnecDbWin::CreateAccount(server, account, person.password);
-            VarnecDbWin::Execute(
+            VarnecDbWin::ChangeAccounts(
                 server, u"GRANT SELECT,LOCK TABLES,INSERT,UPDATE,DELETE,EXECUTE,CREATE ON %1.* TO %2"_s.arg(
                             schema, account));
         }

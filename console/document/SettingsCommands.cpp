@@ -22,7 +22,7 @@ void SettingsCommands::recreateClientUser() {
         u"Do you also want to reset the client user?\n\nIf you reset the client user, you will "
         "need to click on this button again from all the companies on this server answering No "
         "to this question."_s,
-        ui::YesNoCancelButtons + ui::QuestionIcon);
+        ui::YesNoCancelButtons + ui::QuestionIcon + ui::SecondIsDefault);
     if (answer == ui::AnswerCancel)
         return;
     const DatabaseAccount &account = m_document.session().account;

@@ -280,7 +280,10 @@ bool Recovery::BecomeMaster(const ServerLogin &administrator) {
                 stopFollowing(server);
             readOnly.emplace(server);
         }
-        grantPermissions(server, {.company = m_company, .host = m_server, .otherHost = m_recoveryIP});
+        for (const QString &schema : schemas(server))
+            grantPermissions(server, {.company = schema.sliced(directorySchema().size() + 1),
+                                      .host = m_server,
+                                      .otherHost = m_recoveryIP});
         explained(u"Could not create users. Error: "_s, [&] { usersCreate(server); });
         takeOver(server, former);
         const QString missing = stopFollowing(server);

@@ -8,6 +8,7 @@
 #include "platform/paths.h"
 
 #include <QFileInfo>
+#include <QScopeGuard>
 
 using namespace Qt::StringLiterals;
 
@@ -36,17 +37,29 @@ void Execute(odbc::Connection &server, const QString &statement, const QStringLi
         throw RunTimeError(server.lastError().number, withoutPasswords(server.lastError().text, passwords));
 }
 
+void ChangeAccounts(odbc::Connection &server, const QString &statement, const QStringList &passwords) {
+    const auto log = server.query(u"SELECT @@log_bin=1 AND @@sql_log_bin=1"_s);
+    const bool isLogged = log && log->text(0, 0) == "1"_L1;
+    if (isLogged)
+        Execute(server, u"SET SESSION sql_log_bin=0"_s);
+    const auto goOn = qScopeGuard([&] {
+        if (isLogged)
+            server.execute(u"SET SESSION sql_log_bin=1"_s);
+    });
+    Execute(server, statement, passwords);
+}
+
 QString AccountAt(const QString &user, const QString &host) {
     return sqlText(user) + u'@' + sqlText(host);
 }
 
 void CreateAccount(odbc::Connection &server, const QString &account, const QString &password) {
-    Execute(server, u"CREATE USER IF NOT EXISTS %1 IDENTIFIED BY "_s.arg(account) + sqlText(password),
-            {password});
+    ChangeAccounts(server, u"CREATE USER IF NOT EXISTS %1 IDENTIFIED BY "_s.arg(account) + sqlText(password),
+                   {password});
 }
 
 void DropAccount(odbc::Connection &server, const QString &account) {
-    Execute(server, u"DROP USER IF EXISTS "_s + account);
+    ChangeAccounts(server, u"DROP USER IF EXISTS "_s + account);
 }
 
 QStringList HostsWith(const QStringList &others) {
@@ -66,8 +79,8 @@ void CreateClientDbUser(odbc::Connection &server, const QString &otherHost) {
     for (const QString &host : HostsWith({otherHost})) {
         const QString user = AccountAt(account.user, host);
         CreateAccount(server, user, account.password);
-        Execute(server,
-                u"GRANT CREATE,DROP,SELECT,LOCK TABLES,INSERT,UPDATE,DELETE,EXECUTE ON *.* TO "_s + user);
+        ChangeAccounts(
+            server, u"GRANT CREATE,DROP,SELECT,LOCK TABLES,INSERT,UPDATE,DELETE,EXECUTE ON *.* TO "_s + user);
     }
 }
 
@@ -82,27 +95,36 @@ void CreateReportsDbUser(odbc::Connection &server, const QString &otherHost) {
         const QString user = AccountAt(reports.user, host);
         CreateAccount(server, user, reports.password);
         for (const auto &[right, table] : rights)
-            Execute(server, u"GRANT %1 ON %2.%3 TO "_s.arg(QLatin1StringView(right), directory,
-                                                           QLatin1StringView(table)) +
-                                user);
+            ChangeAccounts(server, u"GRANT %1 ON %2.%3 TO "_s.arg(QLatin1StringView(right), directory,
+                                                                  QLatin1StringView(table)) +
+                                       user);
     }
 }
 
-void RevokeClientDbUser(odbc::Connection &server) {
+void CheckClientAccount(odbc::Connection &server) {
     const QString user = ClientAccount().user;
     if (user.isEmpty())
         throw RunTimeError(RunTimeError::InvalidArgument,
                            u"This computer has no account of its own in database.ini."_s);
-    const auto hosts = server.query(
-        u"SELECT Host,SUBSTRING_INDEX(CURRENT_USER(),'@',1)=User FROM mysql.user WHERE User=?"_s, {user});
-    if (!hosts)
+    const auto administrators = server.query(
+        u"SELECT 1 FROM mysql.user WHERE User=? AND (Grant_priv='Y' OR SUBSTRING_INDEX(CURRENT_USER(),'@',1)=User)"_s,
+        {user});
+    if (!administrators)
         throw RunTimeError(server.lastError().number, server.lastError().text);
-    if (hosts->rowCount() > 0 && hosts->text(0, 1) == "1"_L1)
+    if (administrators->rowCount() > 0)
         throw RunTimeError(RunTimeError::InvalidArgument,
                            u"All programs work as %1. Please log in as somebody else."_s.arg(user));
+}
+
+void RevokeClientDbUser(odbc::Connection &server) {
+    CheckClientAccount(server);
+    const QString user = ClientAccount().user;
+    const auto hosts = server.query(u"SELECT Host FROM mysql.user WHERE User=?"_s, {user});
+    if (!hosts)
+        throw RunTimeError(server.lastError().number, server.lastError().text);
     for (const QString &host : hosts->texts(0)) {
         const QString account = AccountAt(user, host);
-        Execute(server, u"REVOKE ALL PRIVILEGES, GRANT OPTION FROM "_s + account);
+        ChangeAccounts(server, u"REVOKE ALL PRIVILEGES, GRANT OPTION FROM "_s + account);
         Execute(server, u"KILL USER "_s + account);
     }
 }

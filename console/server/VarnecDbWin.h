@@ -12,6 +12,13 @@ DatabaseAccount ClientAccount();
 // Runs a statement that holds these passwords. What is thrown when the server refuses holds none of them.
 void Execute(odbc::Connection &server, const QString &statement, const QStringList &passwords = {});
 
+// The same for accounts and their rights. They stay out of the server's log: one that follows it gives its
+// accounts other rights, and nobody reads passwords there.
+void ChangeAccounts(odbc::Connection &server, const QString &statement, const QStringList &passwords = {});
+// Throws when the connection itself, or somebody who may give rights, works with the account of the client
+// programs: who changes that one would lose them.
+void CheckClientAccount(odbc::Connection &server);
+
 // An account, as statements name it. One that is there already keeps its password and its rights.
 QString AccountAt(const QString &user, const QString &host);
 void CreateAccount(odbc::Connection &server, const QString &account, const QString &password);

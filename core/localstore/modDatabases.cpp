@@ -2,6 +2,7 @@
 
 #include "core/common/Regional.h"
 #include "core/lang/VarnekLan.h"
+#include "core/localstore/ServerOptions.h"
 #include "core/localstore/VarnecPDB.h"
 #include "core/system/RunTimeError.h"
 #include "core/system/ScopeGuard.h"
@@ -85,10 +86,14 @@ void LoadOptions() {
 void StoreSentOptions(const QStringList &fields) {
     RecordFile file;
     const bool good = VarnecPDB::OpenPdbTable(file, u"Opti"_s, false, RecordFile::ReadWrite) && file.begin();
+    const modGUI_Uti::MainServer main = modGUI_Uti::mainServer();
+    // Without an address the old recovery server stays. After the servers have changed places theirs may be
+    // the one that this terminal works with.
+    const bool keepsRecovery = fields[RecoveryIP].isEmpty() ||
+                               (fields[RecoveryIP] == main.host && fields[RecoveryPort].toInt() == main.port);
     for (const Option &option : companyOptions()) {
         const bool ofRecovery = option.place == RecoveryIP || option.place == RecoveryPort;
-        // Without an address the old recovery server stays.
-        if (option.place == 0 || (ofRecovery && fields[RecoveryIP].isEmpty()))
+        if (option.place == 0 || (ofRecovery && keepsRecovery))
             continue;
         const QString value = stored(fields[option.place], option.form);
         if (option.reader)

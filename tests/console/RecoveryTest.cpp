@@ -4,6 +4,7 @@
 #include "console/document/frmDocument.h"
 #include "console/document/settings.h"
 #include "console/installation.h"
+#include "console/shellHelpers.h"
 #include "core/common/VarnekUtiCommon.h"
 #include "core/common/modCommon.h"
 #include "platform/clock.h"
@@ -180,6 +181,27 @@ TEST_F(RecoveryTest, NothingRecordedIsLostThereAndBack) {
     startAsSlave(*slave);
 }
 
+// What a terminal records at the slave would be lost.
+TEST_F(RecoveryTest, AccountsAreNotFollowed) {
+    startAsMaster(first);
+    startAsSlave(second);
+    const auto mayRecord = [](const Side &side) {
+        return side.server.run(u"SHOW GRANTS FOR terminal@'%'"_s).contains(u"INSERT"_s);
+    };
+    ASSERT_FALSE(mayRecord(second));
+    QString message;
+    EXPECT_TRUE(ReportClientUserResult(first.administrator, false, message)) << message.toStdString();
+    first.plant->run(u"INSERT INTO z9logs (Text) VALUES ('behind')"_s);
+    EXPECT_TRUE(waitUntil([&] { return second.plant->run(u"SELECT Text FROM z9logs"_s) == "behind\n"_L1; }));
+    EXPECT_TRUE(mayRecord(first));
+    EXPECT_FALSE(mayRecord(second));
+
+    first.server.run(u"GRANT SELECT ON *.* TO terminal@'%' WITH GRANT OPTION"_s);
+    EXPECT_FALSE(ReportClientUserResult(first.administrator, true, message))
+        << "somebody administrates with it";
+    EXPECT_TRUE(mayRecord(first));
+}
+
 // What the administrator of the recovery server does when the main one has died, and later at that one.
 TEST_F(RecoveryTest, TheSlaveTakesThePlaceOfADeadMaster) {
     for (const Side *side : {&first, &second})
@@ -191,9 +213,9 @@ TEST_F(RecoveryTest, TheSlaveTakesThePlaceOfADeadMaster) {
     const QString other = first.plant->directorySchema() + u"_0000000002"_s;
     for (const Side *side : {&first, &second}) {
         side->server.run(u"CREATE DATABASE "_s + other);
-        for (const char *table : {"z9conf", "z9moni", "z9stat"})
-            side->server.run(u"CREATE TABLE %1.%2 LIKE %3.%2"_s.arg(other, QLatin1StringView(table),
-                                                                    side->plant->companySchema()));
+        for (const QString &table : side->plant->run(u"SHOW TABLES"_s).split(u'\n', Qt::SkipEmptyParts))
+            side->server.run(
+                u"CREATE TABLE %1.%2 LIKE %3.%2"_s.arg(other, table, side->plant->companySchema()));
         side->server.run(u"INSERT INTO %1.z9conf VALUES ('CENTRAL','RecoveryActive','1')"_s.arg(other));
     }
     startAsMaster(first);
@@ -232,6 +254,8 @@ TEST_F(RecoveryTest, TheSlaveTakesThePlaceOfADeadMaster) {
     first.server.kill();
     apply(second, "optRecovery(0)");
     EXPECT_TRUE(terminal.recordsMore());
+    EXPECT_NE(second.server.run(u"SELECT User FROM mysql.db WHERE Db='%1'"_s.arg(other)), QString())
+        << "the programs of all companies work there now";
     first.server.start();
     apply(first, "optRecovery(1)");
     EXPECT_EQ(first.recovery.SlaveStatusFromSlave(), Recovery::SlaveRuns)

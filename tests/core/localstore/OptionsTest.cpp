@@ -1,3 +1,4 @@
+#include "core/system/options.h"
 #include "core/localstore/VarnecPDB.h"
 #include "core/localstore/modDatabases.h"
 #include "core/system/ProgramState.h"
@@ -51,6 +52,23 @@ TEST_F(OptionsTest, EachCompanyHasItsOwnButTheInstallationHasOne) {
     EXPECT_EQ(VarnecPDB::PdbGetValue(u"Opti"_s, u"DeviceName"_s, u"none"_s), u"none"_s);
     program().company.LocalFolder = u"../outside"_s;
     EXPECT_EQ(VarnecPDB::PdbGetValue(u"Opti"_s, u"DeviceName"_s), u"INIT"_s) << "no way out of the folder";
+}
+
+// After the servers have changed places and back, theirs is the one that the terminal works with.
+TEST_F(OptionsTest, TheMainServerIsNotItsOwnRecoveryServer) {
+    modDatabases::CheckOptions(false);
+    modDatabases::CheckOptions(true);
+    VarnecPDB::PdbSetValue(u"Opt0"_s, u"MainDBIP"_s, u"10.0.0.1"_s);
+    VarnecPDB::PdbSetValue(u"Opt0"_s, u"MainDBPort"_s, u"3306"_s);
+    for (const auto &[sent, kept] :
+         {std::pair(u"10.0.0.2"_s, u"10.0.0.2"_s), {u"10.0.0.1"_s, u"10.0.0.2"_s}, {u""_s, u"10.0.0.2"_s}}) {
+        QStringList fields(sentOptions);
+        fields[RecoveryIP] = sent;
+        fields[RecoveryPort] = u"3306"_s;
+        modDatabases::StoreSentOptions(fields);
+        EXPECT_EQ(program().company.RecoveryServerIP, kept);
+        EXPECT_EQ(VarnecPDB::PdbGetValue(u"Opti"_s, u"RecoveryIP"_s), kept);
+    }
 }
 
 // What waits for one database never reaches another with the same company, and is there when that one is
