@@ -80,9 +80,10 @@ TEST_F(StockTest, EachLotBecomesAnInputOfItsOwn) {
 // Nobody has counted it since it was made.
 TEST_F(StockTest, WhatWasMadeSinceKeepsItsLot) {
     const QString lot = rows(u"SELECT Id FROM z9prof WHERE Id2='PA66' AND Var='LOT'"_s);
+    const QString afterCount = VarnekUtiCommon::StampAfter(VarnekUtiCommon::GetNowStamp(), 1);
     database().run(u"INSERT INTO z9tspr (Id,MachDate,Id_Prod,QT) VALUES ('new','%1','PA66',30);"
                    "INSERT INTO z9prfi (Id,Id2,Id_Field,Val) VALUES ('v','new','%2','L-new [b]')"_s.arg(
-                       machine + VarnekUtiCommon::GetNowStamp(), lot));
+                       machine + afterCount, lot));
     open();
     int row = 0;
     while (row < 20 && cell(row, 3) != u"L-new [b]")
