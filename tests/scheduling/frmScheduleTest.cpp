@@ -2,7 +2,9 @@
 #include "scheduling/frmSchedule.h"
 #include "data/people/Pers.h"
 #include "platform/ui/clipboard.h"
+#include "scheduling/OrderList.h"
 #include "scheduling/frmScheduleEdit.h"
+#include "scheduling/orderChanges.h"
 #include "tests/scheduling/PlannerTest.h"
 #include "tests/support/ui/Hand.h"
 
@@ -10,6 +12,7 @@
 #include <QTemporaryDir>
 #include <QTest>
 #include <QTimer>
+#include <random>
 
 using namespace Qt::StringLiterals;
 
@@ -159,6 +162,65 @@ TEST_F(PlanTest, ShowsWhatOthersHaveMadeOfAChange) {
     database().run(u"UPDATE z9sche SET Comment='theirs' WHERE Id='O1'"_s);
     press(u"cmdApply"_s);
     EXPECT_EQ(column(sche::ColComment).trimmed(), u"theirs"_s);
+}
+
+// Two people change the plan at random. What one of them has applied is what the list shows afterwards, and
+// everybody comes when and where the order is made.
+TEST_F(PlanTest, ListAndCrewsFollowWhatIsStored) {
+    const auto *list = form.findChild<OrderList *>();
+    const auto shown = [&](const QString &id) { return list->order(list->rowOf(id)); };
+    const QStringList ids{u"R1"_s, u"R2"_s, u"R3"_s, u"R4"_s};
+    std::mt19937 random(7);
+    const auto any = [&](int count) { return int(random() % unsigned(count)); };
+    const auto machine = [&] { return any(2) ? u"M1"_s : u"M10"_s; };
+    for (const QString &id : ids) {
+        plan(id, machine() + u"2099050108000"_s + id[1], id + u"-10"_s, any(2), u"1"_s);
+        database().run(
+            u"INSERT INTO z9tspf (Id,MachDate,Id_Pers,`InOut`) SELECT CONCAT(Id,'i'),MachDate,Id,1 FROM "
+            "z9sche WHERE Id='%1';INSERT INTO z9tspf (Id,MachDate,Id_Pers,`InOut`) SELECT "
+            "CONCAT(Id,'o'),CONCAT(LEFT(MachDate,CHAR_LENGTH(MachDate)-14),EstiDateTime),Id,0 FROM "
+            "z9sche WHERE Id='%1'"_s.arg(id));
+    }
+    form.ShowIt({.line = u"L1"_s, .asChart = true});
+    for (int round = 0; round < 40; ++round) {
+        search();
+        QHash<QString, sche> before;
+        for (const QString &id : ids)
+            before.insert(id, shown(id));
+        QStringList steps;
+        for (int step = 0; step < 6; ++step) {
+            const QString &id = ids[any(4)];
+            const int what = any(5);
+            steps << id + u' ' + QString::number(what);
+            PlannedOrder planned{.order = shown(id), .texts = {}};
+            planned.order.Comment = u"mine"_s;
+            planned.order.MachDate = machine() + planned.order.PlannedDate();
+            if (what < 2)
+                moveBar(id, QDateTime({2099, 5, 1 + any(20)}, {any(20), id.mid(1).toInt()}, Qt::UTC));
+            else if (what == 2)
+                form.replaceOrder(planned);
+            else if (what == 3)
+                database().run(
+                    u"UPDATE z9sche SET CycleT=%1,Comment='theirs' WHERE Id='%2'"_s.arg(any(9)).arg(id));
+            else
+                database().run(
+                    u"UPDATE z9sche SET Status=3,Started='20240502080000' WHERE Id='%1'"_s.arg(id));
+        }
+        form.ordersEntered();
+        QStringList changed = ids;
+        changed.removeIf(
+            [&](const QString &id) { return orderChanges::columns(before[id], shown(id), true).isEmpty(); });
+        press(u"cmdApply"_s);
+        for (const QString &id : std::as_const(changed))
+            EXPECT_EQ(orderChanges::columns(shown(id), read(id), true), QByteArrayList())
+                << round << ": " << steps.join(u", "_s).toStdString();
+        EXPECT_EQ(database().run(
+                      u"SELECT s.Id FROM z9sche s JOIN z9tspf i ON i.Id=CONCAT(s.Id,'i') JOIN z9tspf o ON "
+                      "o.Id=CONCAT(s.Id,'o') WHERE i.MachDate<>s.MachDate OR o.MachDate<>CONCAT(LEFT("
+                      "s.MachDate,CHAR_LENGTH(s.MachDate)-14),s.EstiDateTime)"_s),
+                  QString())
+            << round << ": " << steps.join(u", "_s).toStdString();
+    }
 }
 
 TEST_F(PlanTest, ProtectsOrdersOfOthersAndBaselines) {
