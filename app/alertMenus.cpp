@@ -39,7 +39,7 @@ QString caption(const Spca &alert, MeasureNames &names) {
     case 2:
         return VarnekLan::GetMessageText(u"AvgOutOfCtrl"_s, names.at(alert));
     case Spca::LotRejected:
-        return VarnekLan::TranslateText(u"SPCAlert1Reject"_s);
+        return VarnekLan::GetMessageText(u"SPCAlert1Reject"_s, alert.Params);
     case Spca::SamplesMissing:
         return VarnekLan::GetMessageText(u"SPCAlert1InsufSamp"_s, alert.missingSamples(),
                                          alert.lotWithMissing());

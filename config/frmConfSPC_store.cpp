@@ -33,7 +33,7 @@ QString measuresKeepIt() {
                                      VarnekLan::TranslateText(u"Measures"_s));
 }
 
-// Within the transaction: somebody may just have added one.
+// Somebody may just have added one: the program must be held.
 bool removeProgram(const Prpg &program, QString &reason) {
     const bool hasMeasures =
         !columnTexts(
@@ -45,14 +45,41 @@ bool removeProgram(const Prpg &program, QString &reason) {
     return !hasMeasures && record::sendRemoval<Prpg>(program.Id, &reason);
 }
 
-// Alerts about it say nothing any more.
+// The ids of all versions of a measure.
+QStringList versionsOf(const QString &id) {
+    return columnTexts({.table = u"Meas"_s,
+                        .fields = u"Id"_s,
+                        .where = keyBegins(VarnekUtiCommon::WithoutStamp(id)),
+                        .orderBy = u"Id"_s});
+}
+
+// With the last version the alerts about the measure go: they say nothing any more.
 bool removeMeasure(const Meas &measure, QString &reason) {
+    if (!record::sendRemoval<Meas>(measure.Id, &reason))
+        return false;
+    const bool isLast = versionsOf(measure.Id).isEmpty();
+    requireAnswer();
     const ChangeRecord alerts = ChangeRecord::remove(u"SPCa"_s)
                                     .where(u"Id_Prod"_s, measure.Id.section(u'-', 0, 0))
                                     .where(u"Id_Prog"_s, measure.Id_Prog())
                                     .where(u"Id_Meas"_s, measure.Id_Meas());
-    return VarnekCom::SendChange(u"Del SPCa"_s, alerts, &reason) &&
-           record::sendRemoval<Meas>(measure.Id, &reason);
+    return !isLast || VarnekCom::SendChange(u"Del SPCa"_s, alerts, &reason);
+}
+
+bool stillHolds(bool isSo, QString &reason) {
+    if (!isSo)
+        reason = VarnekLan::TranslateText(u"ChangedElsewhere"_s);
+    return isSo;
+}
+
+// The record as it is now; nobody changes it before the transaction ends. Nothing when somebody else has
+// deleted it.
+template <typename Record>
+std::optional<Record> held(const Record &read, QString &reason) {
+    const QList<Record> found = record::loadFrom<Record>(u"SELECT * FROM z9%1 WHERE Id=%2 FOR UPDATE"_s.arg(
+        QString::fromLatin1(Record::table).toLower(), sqlText(read.Id)));
+    requireAnswer();
+    return stillHolds(!found.isEmpty(), reason) ? std::optional(found.first()) : std::nullopt;
 }
 
 } // namespace
@@ -66,10 +93,17 @@ bool frmConfSPC::store(const std::function<bool(QString &reason)> &steps) {
             return steps(reason);
         },
         &failure);
-    if (!isStored)
-        VarnekLan::ShowMessage(u"3"_s, VarnekLan::TranslateText(u"PPMRelation"_s),
-                               reason.isEmpty() ? failure : reason);
-    return isStored;
+    if (isStored)
+        return true;
+    VarnekLan::ShowMessage(u"3"_s, VarnekLan::TranslateText(u"PPMRelation"_s),
+                           reason.isEmpty() ? failure : reason);
+    if (reason == VarnekLan::TranslateText(u"ChangedElsewhere"_s)) { // here it is
+        const QString program = chosenProgram() ? chosenProgram()->Id : QString();
+        const QString measure = chosenMeasure() ? chosenMeasure()->Id : QString();
+        showPrograms(program);
+        showMeasures(measure);
+    }
+    return false;
 }
 
 // --- Programs
@@ -105,9 +139,14 @@ void frmConfSPC::modifyProgram() {
         return void(VarnekLan::ShowMessage(u"DELREFERENCE"_s, VarnekLan::TranslateText(u"EProgram"_s),
                                            VarnekLan::TranslateText(u"Measures"_s)));
     const bool isStored = store([&](QString &reason) {
-        return isOther
-                   ? record::sendNew(typed, &reason) && removeProgram(former, reason)
-                   : record::sendUpdate<Prpg>(typed.Id, record::changedAssignments(former, typed), &reason);
+        const std::optional<Prpg> present = held(former, reason);
+        if (!present)
+            return false;
+        if (!isOther)
+            return record::sendUpdate<Prpg>(typed.Id, record::changedAssignments(former, typed), &reason);
+        Prpg renamed = typed;
+        record::keepChangesOfOthers(renamed, former, *present);
+        return record::sendNew(renamed, &reason) && removeProgram(former, reason);
     });
     if (isStored)
         showPrograms(typed.Id);
@@ -118,8 +157,10 @@ void frmConfSPC::deleteProgram() {
     if (!m_measures.isEmpty())
         return void(VarnekLan::ShowMessage(u"DELREFERENCE"_s, VarnekLan::TranslateText(u"EProgram"_s),
                                            VarnekLan::TranslateText(u"Measures"_s)));
-    if (VarnekLan::ShowMessage(u"AskConfirmDel"_s) == VarnekLan::Yes &&
-        store([&](QString &reason) { return removeProgram(program, reason); }))
+    if (VarnekLan::ShowMessage(u"AskConfirmDel"_s) == VarnekLan::Yes && store([&](QString &reason) {
+            return stillHolds(record::holdAsRead(program).has_value(), reason) &&
+                   removeProgram(program, reason);
+        }))
         showPrograms();
 }
 
@@ -142,7 +183,11 @@ bool frmConfSPC::takeMeasure(Meas &typed, const Meas *former) const {
     edited.Id =
         QStringList{m_product, chosenProgram()->Id_Prog(), edited.typedCode, edited.sinceDay.left(8) + time}
             .join(u'-');
-    const bool isOther = !former || former->Id != edited.Id;
+    // For the database "d1" is "D1": a new version has the code as the first one spells it.
+    const bool isOther = !former || former->Id.compare(edited.Id, Qt::CaseInsensitive) != 0;
+    const QString known = isOther ? versionsOf(edited.Id).value(0) : former->Id;
+    if (!known.isEmpty())
+        edited.Id = VarnekUtiCommon::WithoutStamp(known) + VarnekUtiCommon::StampOf(edited.Id);
     if (isOther && edb().ExistsRecordById(u"Meas"_s, edited.Id))
         return refuse(txtMeasureId, u"REPE"_s, VarnekLan::TranslateText(u"AMeasure"_s));
     typed = edited;
@@ -154,7 +199,8 @@ void frmConfSPC::insertMeasure() {
     if (!takeMeasure(typed, nullptr))
         return;
     typed.Link.clear();
-    if (store([&](QString &reason) { return record::sendNew(typed, &reason); }))
+    const Prpg program = *chosenProgram();
+    if (store([&](QString &reason) { return held(program, reason) && record::sendNew(typed, &reason); }))
         showMeasures(typed.Id);
 }
 
@@ -164,9 +210,14 @@ void frmConfSPC::modifyMeasure() {
     if (!takeMeasure(typed, &former) || record::isSame(former, typed))
         return;
     const bool isStored = store([&](QString &reason) {
-        return typed.Id == former.Id
-                   ? record::sendUpdate<Meas>(typed.Id, record::changedAssignments(former, typed), &reason)
-                   : removeMeasure(former, reason) && record::sendNew(typed, &reason);
+        const std::optional<Meas> present = held(former, reason);
+        if (!present)
+            return false;
+        if (typed.Id == former.Id)
+            return record::sendUpdate<Meas>(typed.Id, record::changedAssignments(former, typed), &reason);
+        Meas moved = typed;
+        record::keepChangesOfOthers(moved, former, *present);
+        return record::sendNew(moved, &reason) && removeMeasure(former, reason);
     });
     if (isStored)
         showMeasures(typed.Id);
@@ -174,8 +225,10 @@ void frmConfSPC::modifyMeasure() {
 
 void frmConfSPC::deleteMeasure() {
     const Meas measure = *chosenMeasure();
-    if (VarnekLan::ShowMessage(u"AskConfirmDel"_s) == VarnekLan::Yes &&
-        store([&](QString &reason) { return removeMeasure(measure, reason); }))
+    if (VarnekLan::ShowMessage(u"AskConfirmDel"_s) == VarnekLan::Yes && store([&](QString &reason) {
+            return stillHolds(record::holdAsRead(measure).has_value(), reason) &&
+                   removeMeasure(measure, reason);
+        }))
         showMeasures();
 }
 
@@ -225,6 +278,8 @@ void frmConfSPC::paste() {
         return columnTexts({.table = table, .fields = u"Id"_s, .where = keyBegins(beginning + u'-')});
     };
     const bool isStored = store([&](QString &reason) {
+        if (isSameProduct && !held(target, reason))
+            return false;
         known.clear();
         programs.clear();
         measures.clear();

@@ -35,7 +35,7 @@ public:
 
     double columnWidth() const { return m_averages.width() / spcDraw::columns; }
     void drawFrame();
-    void drawTimes(const QList<Spcd::Sample> &samples);
+    void drawTimes(const MeasureSeries &measure, bool isSecond);
     void drawRanges(const MeasureSeries &measure);
     QList<QPointF> drawAverages(const MeasureSeries &measure);
 
@@ -56,9 +56,10 @@ private:
 ControlChart::ControlChart(SpcSheet &sheet, const QList<MeasureSeries> &measures)
     : m_sheet(sheet), m_surface(sheet.surface), m_hasTwo(measures.size() > 1) {
     const double space = std::round(sheet.line / 2), between = 2 * space;
-    // Titles above, times and dates below.
+    // Titles above, below them the times and dates of each measure.
+    const double times = 2 * sheet.line * double(measures.size());
     const QRectF inner =
-        QRectF(m_surface.cell()).adjusted(space, sheet.line + 2 * space, -space, -2 * sheet.line - space);
+        QRectF(m_surface.cell()).adjusted(space, sheet.line + 2 * space, -space, -times - space);
     m_averages = m_ranges = inner;
     m_averages.setHeight(std::round((inner.height() - between) * averagesShare));
     m_ranges.setTop(m_averages.bottom() + between);
@@ -95,7 +96,10 @@ void ControlChart::drawFrame() {
 }
 
 // As many as there is room for, and always that of the newest sample. A date where another day begins.
-void ControlChart::drawTimes(const QList<Spcd::Sample> &samples) {
+void ControlChart::drawTimes(const MeasureSeries &measure, bool isSecond) {
+    const QList<Spcd::Sample> &samples = measure.samples;
+    const double top = m_ranges.bottom() + m_sheet.line * (isSecond ? 2.3 : 0.3);
+    m_surface.setTextColor(isSecond ? m_sheet.colorOf(measure) : m_sheet.ink);
     const double width = m_sheet.widthOf(u"00:00 "_s);
     const int every = std::max(1, int(std::ceil(width / columnWidth())));
     for (qsizetype i = 0; i < samples.size(); i += every) {
@@ -103,11 +107,11 @@ void ControlChart::drawTimes(const QList<Spcd::Sample> &samples) {
         const qsizetype older = i + every;
         const bool isNewDay =
             older >= samples.size() || samples[older].stamp.left(8) != samples[i].stamp.left(8);
-        const double top = m_ranges.bottom() + m_sheet.line * 0.3;
         m_sheet.writeCentred(x(i), top, localform::shortTime(time));
         if (isNewDay)
             m_sheet.writeCentred(x(i), top + m_sheet.line, localform::shortDate(time).chopped(5));
     }
+    m_surface.setTextColor(m_sheet.ink);
 }
 
 void ControlChart::drawLine(const QList<QPointF> &points, int width, int color) {
@@ -232,10 +236,8 @@ void spcDraw::DrawControl(ui::Surface &surface, const QFont &font, const QList<M
     QList<MeasureSeries> shown = measures;
     for (MeasureSeries &measure : shown)
         measure.samples = measure.samples.first(std::min<qsizetype>(columns, measure.samples.size()));
-    const auto first = std::find_if(shown.begin(), shown.end(),
-                                    [](const MeasureSeries &measure) { return !measure.samples.isEmpty(); });
     m_points.clear();
-    if (first == shown.end())
+    if (std::ranges::all_of(shown, [](const MeasureSeries &measure) { return measure.samples.isEmpty(); }))
         return sheet.tellNoData();
     if (shown.size() > 1 && shown[0].measure.Color == shown[1].measure.Color) { // nobody has chosen one
         const int purple = modCommon::PresentColor(modCommon::PURPLE);
@@ -245,7 +247,6 @@ void spcDraw::DrawControl(ui::Surface &surface, const QFont &font, const QList<M
     ControlChart chart(sheet, shown);
     m_columnWidth = chart.columnWidth();
     chart.drawFrame();
-    chart.drawTimes(first->samples);
     const double space = std::round(sheet.line / 2);
     QRectF title = QRectF(surface.cell()).adjusted(space, space / 2, -space, 0);
     const double right = title.right();
@@ -257,6 +258,7 @@ void spcDraw::DrawControl(ui::Surface &surface, const QFont &font, const QList<M
         m_points.append(QList<Point>());
         if (shown[i].samples.isEmpty())
             continue;
+        chart.drawTimes(shown[i], i > 0);
         chart.drawRanges(shown[i]);
         const QList<QPointF> places = chart.drawAverages(shown[i]);
         for (qsizetype k = 0; k < places.size(); ++k) {

@@ -52,13 +52,21 @@ QString SampleSheet::textAt(Place place) const {
     return measuredText(measure(place.col), *cell.value) + (cell.isMarked ? u"*"_s : QString());
 }
 
+// With a new value the average is judged anew, too, whose mark the first cell has.
 void SampleSheet::insert(Place place, float value) {
-    Cell &cell = at(place);
-    const bool isSame = cell.value == value; // a mark for the average stays
-    cell.isMarked = measure(place.col).isOutOfControl(value) || (isSame && cell.isMarked);
-    cell.value = value;
-    if (!cell.isMarked)
-        cell.issue.clear();
+    if (at(place).value == value)
+        return;
+    at(place).value = value;
+    const Meas &limits = measure(place.col);
+    const bool isAverageMarked = at({0, place.col}).isMarked && isAverageOut(place.col);
+    for (const int row : {0, place.row}) {
+        Cell &cell = at({row, place.col});
+        if (!cell.value)
+            continue;
+        cell.isMarked = limits.isOutOfControl(*cell.value) || (row == 0 && isAverageMarked);
+        if (!cell.isMarked)
+            cell.issue.clear();
+    }
 }
 
 SampleSheet::Place SampleSheet::nextEmpty(bool columnByColumn) const {
@@ -70,11 +78,14 @@ SampleSheet::Place SampleSheet::nextEmpty(bool columnByColumn) const {
     return {};
 }
 
-float SampleSheet::averageOf(int col) const {
+bool SampleSheet::isAverageOut(int col) const {
     QList<float> values;
-    for (int row = 0; row < m_rows; ++row)
-        values << at({row, col}).value.value_or(0);
-    return modSPCCommon::averageOf(values.constData(), m_rows);
+    for (int row = 0; row < m_rows; ++row) {
+        if (!at({row, col}).value)
+            return false; // nobody knows yet
+        values << *at({row, col}).value;
+    }
+    return measure(col).isOutOfControl(modSPCCommon::averageOf(values.constData(), m_rows));
 }
 
 SampleSheet::Question SampleSheet::nextQuestion() {
@@ -86,7 +97,7 @@ SampleSheet::Question SampleSheet::nextQuestion() {
         }
         // An issue of the first value explains the average, too.
         Cell &first = at({0, col});
-        if (first.issue.isEmpty() && measure(col).isOutOfControl(averageOf(col))) {
+        if (first.issue.isEmpty() && isAverageOut(col)) {
             first.isMarked = true;
             return {Question::Average, {0, col}};
         }

@@ -57,7 +57,7 @@ public:
     QList<CapturedValue> records(const Spcd &capture, const QString &stamp) const;
 
 private:
-    float averageOf(int col) const;
+    bool isAverageOut(int col) const; // of the control limits
 
     QList<Column> m_columns;
     QList<Cell> m_cells;

@@ -5,6 +5,7 @@
 #include "app/recordLinks.h"
 #include "app/screens.h"
 #include "controls/button/Balloon.h"
+#include "core/db/requireAnswer.h"
 #include "core/lang/VarnekLan.h"
 #include "core/system/ScopeGuard.h"
 #include "core/ui/FieldFormat.h"
@@ -13,6 +14,8 @@
 #include "core/ui/typedValues.h"
 #include "data/machine/Macs.h"
 #include "data/people/Pers.h"
+
+#include <QApplication>
 
 using namespace Qt::StringLiterals;
 
@@ -193,26 +196,22 @@ void frmSPCData::connectControls() {
 }
 
 void frmSPCData::connectEntries() {
-    const auto chosen = [this](ui::ComboBox *combo, void (frmSPCData::*action)()) {
+    const auto chosen = [this](ui::ComboBox *combo, const std::function<void()> &action) {
         connect(combo, &ui::Widget::clicked, this, [=, this] {
             if (m_isLoading)
                 return;
             const ui::WaitCursor wait(this);
-            (this->*action)();
+            if (!answersAlert())
+                leaveAlert();
+            action();
             if (txtValue->enabled())
                 txtValue->setFocus();
         });
     };
-    connect(cmbMachine, &ui::Widget::clicked, this, [this] {
-        if (!m_isLoading)
-            machineChosen();
-    });
-    connect(cmbProgram, &ui::Widget::clicked, this, [this] {
-        if (!m_isLoading)
-            programChosen();
-    });
-    chosen(cmbMeasure, &frmSPCData::measureChosen);
-    chosen(cmbFieldValues, &frmSPCData::fieldChosen);
+    chosen(cmbMachine, [this] { machineChosen(); });
+    chosen(cmbProgram, [this] { programChosen(); });
+    chosen(cmbMeasure, [this] { measureChosen(); });
+    chosen(cmbFieldValues, [this] { lotChosen(); });
 
     using modGUI_Uti::ConnectEntry;
     ConnectEntry(txtValue, u"Value"_s, {.type = VarnekUtiCommon::NumberValue});
@@ -230,10 +229,7 @@ void frmSPCData::connectEntries() {
     const auto formatted = [this](ui::TextBox *box, int type) {
         connect(box, &ui::TextBox::changed, this, [=, this] {
             FieldFormat::OnChange(*box, type);
-            if (m_isLoading)
-                return;
-            m_isNow = false;
-            m_hasNewMoment = true;
+            m_hasNewMoment |= !m_isLoading;
         });
         connect(box, &ui::Widget::lostFocus, this, &frmSPCData::momentChanged);
     };
@@ -282,22 +278,27 @@ bool frmSPCData::ShowIt(const Opening &opening) {
     if (!opening.alerts.isEmpty() && alert.size() != Parts)
         return false;
     const ui::WaitCursor wait(this);
+    Spca served;
+    if (!opening.alerts.isEmpty() && !alert[AlertId].isEmpty() && !record::loadById(alert[AlertId], served) &&
+        !wasAnswered()) {
+        VarnekLan::ShowMessage(u"DatabaseAway"_s);
+        return false;
+    }
     prepare();
     m_since = opening.since;
     m_alerts = opening.alerts;
     m_sample = opening.sample;
     m_pending = {};
-    m_lacksSamples = false;
+    m_lacksSamples = served.Type == Spca::SamplesMissing;
+    m_lot = m_lacksSamples                     ? served.lotWithMissing()
+            : served.Type == Spca::LotRejected ? served.Params
+                                               : QString();
     Choice choice;
     QString machine = opening.machine;
     if (!m_alerts.isEmpty()) {
         machine = alert[Machine];
         choice = {alert[Product], alert[Program], alert[Measure]};
-        Spca served;
-        m_lacksSamples = !alert[AlertId].isEmpty() && record::loadById(alert[AlertId], served) &&
-                         served.Type == Spca::SamplesMissing;
-        showMoment(VarnekUtiCommon::GetNowStamp());
-        m_isNow = false;
+        showMoment(alert[Moment]); // what held then judges the sample
     }
     select(cmbMachine, std::max(0, int(m_machines.indexOf(machine))));
     if (m_alerts.isEmpty() && !machine.isEmpty()) {
@@ -318,7 +319,7 @@ void frmSPCData::prepare() {
     const ScopedValue loading(m_isLoading, true);
     setCaption(modGUI_Uti::WindowCaption(VarnekLan::TranslateText(u"CaptureMeasure"_s)));
     m_machines = modGUI_Uti::FillMachineSelector(cmbMachine);
-    showMoment(VarnekUtiCommon::GetNowStamp());
+    showMoment({});
     clearFrom(ProductLevel);
     m_isDirty = false;
     lblAlerts->setBackColor(modCommon::PresentColor(modCommon::YELLOW));
@@ -329,7 +330,24 @@ void frmSPCData::prepare() {
 void frmSPCData::findPending(const QString &product) {
     const bool mayWait = !CurrentPerson().HasRole(Pers::QualitySupervisor);
     m_pending = Spca::MeasuresNotDone(machine(), mayWait ? m_since : QString(), product).value(0);
-    showMoment(VarnekUtiCommon::GetNowStamp());
+    showMoment({});
+}
+
+bool frmSPCData::answersAlert() const {
+    const Meas *measure = chosenMeasure();
+    const QStringList chosen{machine(), txtProduct->text(), programId(),
+                             measure ? measure->Id_Meas() : QString()};
+    return m_alerts.section(u';', 0, 0).section(u'-', 1, 4) == chosen.join(u'-');
+}
+
+// Whoever chooses something else takes a sample of their own, now.
+void frmSPCData::leaveAlert() {
+    if (m_alerts.isEmpty())
+        return;
+    m_alerts.clear();
+    m_lacksSamples = false;
+    m_lot.clear();
+    showMoment({});
 }
 
 void frmSPCData::cancel() {
@@ -347,10 +365,12 @@ void frmSPCData::close() {
     goBack();
 }
 
-// A sample belongs to one moment: whoever has left it lying measures anew.
+// A sample belongs to one moment: whoever has left it lying measures anew. What lies over the window leads
+// back to it first.
 void frmSPCData::countMinutes() {
     constexpr int longest = 5;
-    if (++m_minutes <= longest)
+    const QWidget *active = QApplication::activeWindow();
+    if (++m_minutes <= longest || !visible() || (active && active != this))
         return;
     tmrMeasures.setEnabled(false);
     VarnekLan::ShowMessage(u"MaxSPCTime"_s);
@@ -384,7 +404,10 @@ void frmSPCData::keyDown(int &code) {
             productEntered();
         else if (active == txtNumMeasures)
             txtValue->setFocus();
-        else if (cmdInsert->enabled())
+        else if (active == txtDate || active == txtTime) {
+            if (momentChanged() && txtValue->enabled())
+                txtValue->setFocus();
+        } else if (cmdInsert->enabled())
             insertValue();
         else if (active == txtValue && typedValue())
             tellImpossible();

@@ -42,6 +42,8 @@ private:
     void prepare();
     void showTips();
     void findPending(const QString &product);
+    bool answersAlert() const;
+    void leaveAlert();
     void cancel();
     void close();
     void countMinutes();
@@ -58,21 +60,24 @@ private:
     QString programId() const { return m_programs.value(cmbProgram->listIndex()); }
     const Meas *chosenMeasure() const;
     void select(ui::ComboBox *combo, int index);
-    bool hasValidMoment();
     QString stamp() const;
     void showMoment(const QString &stamp);
-    void momentChanged();
+    bool takeMoment();
+    bool momentChanged();
     void machineChosen(const Choice &choice = {});
+    void showOrder();
     void productEntered();
     void chooseProduct();
     void fillPrograms(const Choice &choice);
     void programChosen(const QString &measure = {});
     bool fillMeasures();
+    void followVersions();
     void measureChosen();
     void clearFrom(Level level);
     void lockChoices(bool lock);
     void showField(const Meas *measure);
     void fieldChosen();
+    void lotChosen();
     void showMissing(const Meas::MissingSamples &missing);
 
     // --- The sheet and the value (frmSPCData_sheet.cpp)
@@ -174,18 +179,20 @@ private:
     QString m_alerts;
     QString m_sample;            // see Opening
     bool m_lacksSamples = false; // says the alert: others are taken
+    QString m_lot;               // that the alert names
     Spca m_pending;              // the measure that the window has proposed; without an id there is none
 
     // Of the items in the lists; the first one of each asks for a choice.
     QStringList m_machines;
     QStringList m_programs;
     QList<Meas> m_measures;    // without that first one
-    QSet<QString> m_elsewhere; // those of them that another machine measures now
+    QList<Meas> m_versions;    // all of them on this machine
+    QSet<QString> m_elsewhere; // the codes of those that another machine measures at that moment
     QStringList m_fieldStamps; // likewise
     quint8 m_programType = 0;
-    QString m_product;    // that was looked up last
-    bool m_isNow = false; // the moment is the clock's, not a person's
-    bool m_hasNewMoment = false;
+    QString m_product;           // that was looked up last
+    QString m_moment;            // that a person, a lot or an alert has given to the sample; empty: now
+    bool m_hasNewMoment = false; // is typed and not taken yet
 
     SampleSheet m_sheet;
     SampleSheet::Place m_place; // the chosen cell

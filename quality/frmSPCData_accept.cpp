@@ -16,15 +16,15 @@ void frmSPCData::accept() {
     const ui::WaitCursor wait(this);
     const QString lot = m_fieldStamps.value(cmbFieldValues->listIndex());
     const QString alert = VarnekUtiCommon::StampOf(m_alerts.section(u';', 0, 0));
-    const QString now = VarnekUtiCommon::GetNowStamp();
+    const QString until = !lot.isEmpty() ? lot : !alert.isEmpty() ? alert : VarnekUtiCommon::GetNowStamp();
     // One moment for all of them: it is part of their key.
-    const QString moment = !lot.isEmpty() ? lot : !alert.isEmpty() ? alert : m_isNow ? now : stamp();
+    const QString moment = lot.isEmpty() && alert.isEmpty() ? stamp() : until;
     if (!store(moment))
         return;
     const QList<SampleSheet::Column> columns = m_sheet.columns();
     clearSheet(); // nobody stores it twice
     for (const SampleSheet::Column &column : columns)
-        judge(column.measure, moment, !lot.isEmpty() ? lot : !alert.isEmpty() ? alert : now);
+        judge(column.measure, moment, until);
     goOn();
 }
 
@@ -46,7 +46,9 @@ bool frmSPCData::isExplained() {
 // The one that the window was opened for; else, of each measure that was taken, the proposed one or the one
 // that waits longest.
 QList<capturedValues::AnsweredAlert> frmSPCData::answeredAlerts() const {
-    if (const QString served = m_alerts.section(u'-', 0, 0); !served.isEmpty())
+    const bool isOtherLot =
+        !m_lot.isEmpty() && cmbFieldValues->listIndex() > 0 && cmbFieldValues->text() != m_lot;
+    if (const QString served = m_alerts.section(u'-', 0, 0); !served.isEmpty() && !isOtherLot)
         return {{served, !m_lacksSamples}};
     QList<capturedValues::AnsweredAlert> answered;
     if (!m_alerts.isEmpty())
@@ -68,9 +70,16 @@ bool frmSPCData::store(const QString &moment) {
     const Spcd common{.Id2 = QStringList{machine(), m_product, programId()}.join(u'-'),
                       .Id_Author = program().person.Id,
                       .PN = txtPN->text()};
-    if (capturedValues::store(m_sheet.records(common, moment), answeredAlerts()))
+    QString reason;
+    if (capturedValues::store(m_sheet.records(common, moment), answeredAlerts(), &reason))
         return true;
-    record::tellRefused(VarnekLan::TranslateText(u"SPCDatas"_s));
+    if (reason != VarnekLan::TranslateText(u"ChangedElsewhere"_s)) {
+        record::tellRefused(VarnekLan::TranslateText(u"SPCDatas"_s));
+        return false;
+    }
+    VarnekLan::ShowMessage(u"ChangedElsewhere"_s);
+    m_isDirty = false;
+    prepareSheet(); // with what there is now
     return false;
 }
 
@@ -99,8 +108,7 @@ void frmSPCData::judge(const Meas &captured, const QString &moment, const QStrin
 // To the next measure that waits, or back.
 void frmSPCData::goOn() {
     const QString product = m_product, told = lblAlerts->caption();
-    m_alerts.clear();
-    m_lacksSamples = false;
+    leaveAlert();
     findPending(product);
     lockChoices(false);
     if (m_pending.Id.isEmpty())

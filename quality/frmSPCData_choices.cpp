@@ -2,6 +2,7 @@
 #include "app/choices.h"
 #include "app/frmSelect.h"
 #include "app/productEntries.h"
+#include "core/common/Regional.h"
 #include "core/db/requireAnswer.h"
 #include "core/lang/VarnekLan.h"
 #include "core/system/ScopeGuard.h"
@@ -20,7 +21,7 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-enum ProgramType : quint8 { AllMeasures, OneMeasure };
+constexpr quint8 OneMeasure = 1; // type of programs
 
 void askForChoice(ui::ComboBox *combo) {
     combo->clear();
@@ -54,59 +55,83 @@ void frmSPCData::select(ui::ComboBox *combo, int index) {
 
 // --- The moment
 
-bool frmSPCData::hasValidMoment() {
-    const auto isValid = [](ui::TextBox *box, int type, int named) {
-        if (VarnekUtiCommon::IsValidValue(box->text(), type))
-            return true;
-        box->setFocus();
-        modMain::GetValueTypeText(named);
-        return false;
-    };
-    return isValid(txtDate, VarnekUtiCommon::DateValue, VarnekUtiCommon::DateValue) &&
-           isValid(txtTime, VarnekUtiCommon::TimeWithSecondsValue, VarnekUtiCommon::TimeValue);
-}
-
 QString frmSPCData::stamp() const {
-    const auto typed = localform::toDate(txtDate->text() + u' ' + txtTime->text());
-    return typed ? VarnekUtiCommon::DateToStamp(*typed) : VarnekUtiCommon::GetNowStamp();
+    return m_moment.isEmpty() ? VarnekUtiCommon::GetNowStamp() : m_moment;
 }
 
 void frmSPCData::showMoment(const QString &stamp) {
     const ScopedValue loading(m_isLoading, true);
-    const QDateTime moment = VarnekUtiCommon::StampToDate(stamp);
+    m_moment = stamp;
+    m_hasNewMoment = false;
+    const QDateTime moment = VarnekUtiCommon::StampToDate(this->stamp());
     txtDate->setText(localform::shortDate(moment));
     txtTime->setText(localform::longTime(moment));
-    m_isNow = true;
-    m_hasNewMoment = false;
 }
 
-// Another product may have been made then.
-void frmSPCData::momentChanged() {
-    if (!m_isLoading && std::exchange(m_hasNewMoment, false))
-        machineChosen();
+// What somebody has typed counts; when it can't be, the boxes show again what does.
+bool frmSPCData::takeMoment() {
+    if (!std::exchange(m_hasNewMoment, false))
+        return true;
+    ui::TextBox *wrong = nullptr;
+    if (!VarnekUtiCommon::IsValidValue(txtDate->text(), VarnekUtiCommon::DateValue))
+        wrong = txtDate;
+    else if (!VarnekUtiCommon::IsValidValue(txtTime->text(), VarnekUtiCommon::TimeWithSecondsValue))
+        wrong = txtTime;
+    const auto typed = localform::toDate(txtDate->text() + u' ' + txtTime->text());
+    if (!wrong && typed && *typed <= Regional::SafeNow()) {
+        leaveAlert();
+        showMoment(VarnekUtiCommon::DateToStamp(*typed));
+        return true;
+    }
+    showMoment(m_moment);
+    if (wrong)
+        modMain::GetValueTypeText(wrong == txtDate ? VarnekUtiCommon::DateValue : VarnekUtiCommon::TimeValue);
+    else
+        VarnekLan::ShowMessage(u"FuturDateTimeNotAllowed"_s);
+    (wrong ? wrong : txtTime)->setFocus();
+    return false;
+}
+
+// Another product may have been made then. The focus stays where the person has put it.
+bool frmSPCData::momentChanged() {
+    if (m_isLoading || !m_hasNewMoment)
+        return true;
+    auto *next = dynamic_cast<ui::Widget *>(activeControl());
+    if (!takeMoment())
+        return false;
+    machineChosen();
+    if (next && next->enabled())
+        next->setFocus();
+    return true;
 }
 
 // --- Machine and product
 
 void frmSPCData::machineChosen(const Choice &choice) {
     const ui::WaitCursor wait(this);
-    if (cmbMachine->listIndex() <= 0) {
-        clearFrom(ProductLevel);
-        return showState();
-    }
-    if (!hasValidMoment())
+    if (!takeMoment())
         return;
-    const modMain::ActiveProduction made = modMain::GetMachineActiveProduction(machine(), stamp());
-    txtProduct->setText(choice.product.isEmpty() ? made.Id_Prod : choice.product);
-    txtPN->setText(txtProduct->text() == made.Id_Prod ? orderOfPieces::ofMachine(machine(), stamp()).OrderId
-                                                      : QString());
+    clearFrom(ProductLevel); // a lot takes its moment along
+    if (machine().isEmpty())
+        return showState();
+    txtProduct->setText(choice.product.isEmpty()
+                            ? modMain::GetMachineActiveProduction(machine(), stamp()).Id_Prod
+                            : choice.product);
     fillPrograms(choice);
+}
+
+// That of the machine, when it makes this product.
+void frmSPCData::showOrder() {
+    const bool isMade = !machine().isEmpty() && !m_product.isEmpty() &&
+                        modMain::GetMachineActiveProduction(machine(), stamp()).Id_Prod == m_product;
+    txtPN->setText(isMade ? orderOfPieces::ofMachine(machine(), stamp()).OrderId : QString());
 }
 
 void frmSPCData::productEntered() {
     if (m_isLoading || txtProduct->text() == m_product)
         return;
     const ui::WaitCursor wait(this);
+    leaveAlert();
     fillPrograms({});
 }
 
@@ -131,6 +156,7 @@ void frmSPCData::fillPrograms(const Choice &choice) {
     clearFrom(ProgramLevel);
     const int type = modMain::ValidateProductInput({txtProduct, lblProduct}, {});
     m_product = type != modMain::NoProduct || wasAnswered() ? txtProduct->text() : QString();
+    showOrder();
     if (type != modMain::NoProduct && !machine().isEmpty()) {
         const ScopedValue loading(m_isLoading, true);
         m_programs = modGUI_Uti::FillProgramCombo(m_product, machine(), cmbProgram);
@@ -148,7 +174,7 @@ void frmSPCData::programChosen(const QString &measure) {
     if (isChosen)
         record::loadById(m_product + u'-' + programId(), program);
     cmdURL->setVisible(!program.Url.isEmpty());
-    m_programType = m_alerts.isEmpty() || m_lacksSamples ? program.PrPgType : quint8(AllMeasures);
+    m_programType = program.PrPgType;
     if (!isChosen || !fillMeasures())
         return showState();
     const auto wanted = std::ranges::find(m_measures, measure, &Meas::Id_Meas);
@@ -165,9 +191,9 @@ void frmSPCData::programChosen(const QString &measure) {
 bool frmSPCData::fillMeasures() {
     const QList<Meas> versions = MeasSet::LoadByProdProgProc(m_product, programId(), {});
     const QString moment = stamp();
-    QList<Meas> own = versions;
-    own.removeIf([&](const Meas &version) { return version.Id_Mach != machine(); });
-    m_measures = MeasSet::InForce(own, moment);
+    m_versions = versions;
+    m_versions.removeIf([&](const Meas &version) { return version.Id_Mach != machine(); });
+    m_measures = MeasSet::InForce(m_versions, moment);
     QSet<QString> inForce;
     for (const Meas &measure : MeasSet::InForce(versions, moment))
         inForce.insert(measure.Id);
@@ -176,7 +202,7 @@ bool frmSPCData::fillMeasures() {
     for (const Meas &measure : std::as_const(m_measures)) {
         items << measure.Id_Meas() + u'-' + measure.Desc;
         if (!inForce.contains(measure.Id))
-            m_elsewhere.insert(measure.Id);
+            m_elsewhere.insert(measure.Id_Meas());
     }
     if (m_programType != OneMeasure && !m_elsewhere.isEmpty()) {
         VarnekLan::ShowMessage(u"ProgDontMach"_s);
@@ -188,9 +214,18 @@ bool frmSPCData::fillMeasures() {
     return !m_measures.isEmpty();
 }
 
+// A lot brings another moment than that of the list.
+void frmSPCData::followVersions() {
+    for (const Meas &version : MeasSet::InForce(m_versions, stamp())) {
+        const auto measure = std::ranges::find(m_measures, version.Id_Meas(), &Meas::Id_Meas);
+        if (measure != m_measures.end())
+            *measure = version;
+    }
+}
+
 void frmSPCData::measureChosen() {
     const Meas *measure = chosenMeasure();
-    const bool isElsewhere = measure && m_elsewhere.contains(measure->Id);
+    const bool isElsewhere = measure && m_elsewhere.contains(measure->Id_Meas());
     clearSheet();
     if (isElsewhere)
         VarnekLan::ShowMessage(u"MeasDontMach"_s);
@@ -234,6 +269,12 @@ void frmSPCData::lockChoices(bool lock) {
 // --- The field that tells lots apart: a sample belongs to the moment of its lot
 
 void frmSPCData::showField(const Meas *measure) {
+    if (cmbFieldValues->listIndex() > 0) {
+        const ScopedValue loading(m_isLoading, true);
+        cmbFieldValues->setListIndex(0);
+        showMoment({});
+        lockChoices(false);
+    }
     const QString name = measure ? fieldName(*measure, m_product, stamp()) : QString();
     int present = 0;
     {
@@ -247,12 +288,11 @@ void frmSPCData::showField(const Meas *measure) {
         cmbFieldValues->setVisible(!name.isEmpty());
         if (name.isEmpty())
             return;
-        const QString moment =
-            m_lacksSamples ? VarnekUtiCommon::StampOf(m_alerts.section(u';', 0, 0)) : stamp();
+        const QString moment = stamp();
         for (const Meas::FieldValue &value : Meas::GetFieldValues(measure->FieldVar, m_product, machine())) {
             cmbFieldValues->addItem(value.value);
             m_fieldStamps << value.stamp;
-            if (present == 0 && value.stamp <= moment)
+            if (present == 0 && (m_lot.isEmpty() ? value.stamp <= moment : value.value == m_lot))
                 present = cmbFieldValues->listCount() - 1;
         }
         cmbFieldValues->setListIndex(present);
@@ -263,12 +303,9 @@ void frmSPCData::showField(const Meas *measure) {
 
 void frmSPCData::fieldChosen() {
     const QString lotStamp = m_fieldStamps.value(cmbFieldValues->listIndex());
-    const QString moment = lotStamp.isEmpty() ? VarnekUtiCommon::GetNowStamp() : lotStamp;
-    showMoment(moment);
-    m_isNow = lotStamp.isEmpty();
+    showMoment(lotStamp);
     lockChoices(false);
-    if (modMain::GetMachineActiveProduction(machine(), moment).Id_Prod == m_product)
-        txtPN->setText(orderOfPieces::ofMachine(machine(), moment).OrderId);
+    showOrder();
     const Meas *measure = chosenMeasure();
     if (lotStamp.isEmpty() || !measure)
         return;
@@ -282,6 +319,13 @@ void frmSPCData::fieldChosen() {
                                            .stamp = lotStamp,
                                            .withTendency = true});
     showMissing(missing);
+}
+
+// What is measured may have been another version then.
+void frmSPCData::lotChosen() {
+    fieldChosen();
+    if (m_sheet.cols() > 0)
+        prepareSheet();
 }
 
 void frmSPCData::showMissing(const Meas::MissingSamples &missing) {

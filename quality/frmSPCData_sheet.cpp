@@ -39,12 +39,12 @@ void frmSPCData::prepareSheet() {
         stored = m_sample.isEmpty() ? Spcd::LoadDataById2s(m_alerts)
                                     : Spcd::LoadSample(m_alerts.section(u'-', 1), m_sample);
     txtNumMeasures->setEnabled(stored.isEmpty());
-    beginSheet(1, int(stored.size()));
-    m_sheet.show(capturedValues::load(stored));
     if (!stored.isEmpty()) {
         showMoment(VarnekUtiCommon::StampOf(stored.first().Id2));
         txtPN->setText(stored.first().PN);
     }
+    beginSheet(1, int(stored.size()));
+    m_sheet.show(capturedValues::load(stored));
     if (m_sheet.isComplete())
         beginSample();
     // Whoever comes to explain a value finds it chosen.
@@ -55,6 +55,7 @@ void frmSPCData::prepareSheet() {
 
 // Stored samples may be larger than those that are taken now.
 void frmSPCData::beginSheet(int samples, int stored) {
+    followVersions();
     const Meas *chosen = chosenMeasure();
     const bool takesOne = m_programType == oneMeasure || (!m_alerts.isEmpty() && !m_lacksSamples);
     QList<SampleSheet::Column> columns;
@@ -192,7 +193,8 @@ std::optional<float> frmSPCData::typedValue() const {
     const QString text = txtValue->text();
     if (!hasCell() || text.isEmpty() || !VarnekUtiCommon::IsValidValue(text, VarnekUtiCommon::NumberValue))
         return {};
-    return Regional::CSafeSng(text);
+    const double value = Regional::CSafeDbl(text);
+    return std::abs(value) > std::numeric_limits<float>::max() ? std::nullopt : std::optional(float(value));
 }
 
 void frmSPCData::beginSample() {

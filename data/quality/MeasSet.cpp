@@ -48,7 +48,7 @@ QList<Meas> MeasSet::InForce(const QList<Meas> &versions, const QString &stamp) 
         const QString since = VarnekUtiCommon::StampOf(version.Id);
         if (!stamp.isEmpty() && since > stamp)
             continue;
-        Meas &known = latest[VarnekUtiCommon::WithoutStamp(version.Id)];
+        Meas &known = latest[VarnekUtiCommon::WithoutStamp(version.Id).toUpper()]; // as for the database
         if (known.Id.isEmpty() || VarnekUtiCommon::StampOf(known.Id) < since)
             known = version;
     }

@@ -62,9 +62,10 @@ bool storeValue(CapturedValue &captured, QString *error) {
                                      record::insertion(value), error);
     if (record::isSame(captured.former, value))
         return true;
-    if (!EdbRows({.table = u"SPCD"_s, .fields = u"Id"_s, .where = u"Id="_s + sqlText(value.Id)})) {
+    const std::optional<Spcd> present = record::holdAsRead(captured.former);
+    if (!present || present->Link != captured.former.Link) { // a comment of somebody else
         if (error)
-            *error = VarnekLan::TranslateText(u"ChangedElsewhere"_s); // somebody has deleted it
+            *error = VarnekLan::TranslateText(u"ChangedElsewhere"_s);
         return false;
     }
     value.Id_Author = program().person.Id;

@@ -137,10 +137,45 @@ TEST_F(MeasuresConfigurationTest, AnotherVersionReplacesTheMeasureOnlyWhereNoneI
     write(window, u"txtSinceDate"_s, u"01/01/2026"_s); // there is one
     press(window, u"cmdMeasMod"_s);
     EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9meas"_s) + ids(u"spca"_s), u"21 2"_s);
+    write(window, u"txtMeasureId"_s, u"d1"_s); // is the same one
     write(window, u"txtSinceDate"_s, u"01/02/2026"_s);
     press(window, u"cmdMeasMod"_s);
     EXPECT_EQ(ids(u"meas"_s), u"HOUS100-A-D1-20260101080000 HOUS100-A-D1-20260201080000"_s);
-    EXPECT_EQ(ids(u"spca"_s), u"2"_s);
+    // What is open about the measure goes with its last version.
+    for (const QString &alerts : {u"1 2"_s, u"2"_s}) {
+        chooseRow(window, u"mshMeasure"_s, 1);
+        press(window, u"cmdMeasDel"_s);
+        EXPECT_EQ(ids(u"spca"_s), alerts);
+    }
+}
+
+TEST_F(MeasuresConfigurationTest, TwoAdministratorsKeepEachOthersChanges) {
+    insertProgram(u"A"_s);
+    insertMeasure(u"D1"_s);
+    chooseMeasure(u"D1"_s);
+    database().run(u"UPDATE z9meas SET UL=7"_s);
+    write(window, u"txtSinceDate"_s, u"01/02/2026"_s);
+    write(window, u"txtDescMeasure"_s, u"Bore"_s);
+    press(window, u"cmdMeasMod"_s);
+    EXPECT_EQ(rows(u"SELECT GROUP_CONCAT(Id,`Desc`,UL) FROM z9meas"_s),
+              u"HOUS100-A-D1-20260201080000Bore7"_s);
+
+    // What somebody else has deleted stays so.
+    const auto isRefused = [this](const QString &command) {
+        told.clear();
+        press(window, command);
+        return !told.isEmpty() && told.last().contains(VarnekLan::TranslateText(u"ChangedElsewhere"_s));
+    };
+    database().run(u"UPDATE z9meas SET UL=8"_s);
+    EXPECT_TRUE(isRefused(u"cmdMeasDel"_s));
+    database().run(u"DELETE FROM z9meas"_s);
+    write(window, u"txtSinceDate"_s, u"01/03/2026"_s);
+    EXPECT_TRUE(isRefused(u"cmdMeasMod"_s));
+    enterMeasure(u"D2"_s);
+    database().run(u"DELETE FROM z9prpg"_s);
+    EXPECT_TRUE(isRefused(u"cmdMeasIns"_s));
+    EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9meas"_s), u"0"_s);
+    EXPECT_EQ(column(window, u"mshProgram"_s, 0, 1), QString());
 }
 
 TEST_F(MeasuresConfigurationTest, WrongEntriesAreRefused) {

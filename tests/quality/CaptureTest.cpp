@@ -1,7 +1,10 @@
 // An inspector enters measured values.
 #include "core/common/VarnekUtiCommon.h"
+#include "quality/frmLocateSPC.h"
 #include "quality/frmSPCData.h"
 #include "tests/app/ProgramTest.h"
+
+#include <QTest>
 
 using namespace Qt::StringLiterals;
 
@@ -167,8 +170,13 @@ TEST_F(CaptureTest, AStoredSampleIsExplainedLater) {
     EXPECT_EQ(control("txtTime").text(), u"08:00:00"_s) << "when it was taken";
     ASSERT_TRUE(control("txtIssueId").visible());
     window.entryTaken(SelectSPCIssue, u"TOOL"_s);
+    database().run(u"UPDATE z9spcd SET Value=11.5 WHERE Id='1'"_s); // by somebody else
     press("cmdAccept");
-    EXPECT_EQ(stored(u"Id,Value,Id_Issue,Id_Author"_s), u"1:11:TOOL:SHORVAT 2:12::TWEBER 3:13::TWEBER"_s);
+    EXPECT_EQ(messages.texts, QStringList(VarnekLan::TranslateText(u"ChangedElsewhere"_s)));
+    EXPECT_EQ(control("txtValue").text(), u"11.5"_s);
+    window.entryTaken(SelectSPCIssue, u"TOOL"_s);
+    press("cmdAccept");
+    EXPECT_EQ(stored(u"Id,Value,Id_Issue,Id_Author"_s), u"1:11.5:TOOL:SHORVAT 2:12::TWEBER 3:13::TWEBER"_s);
     EXPECT_TRUE(caller.visible());
 }
 
@@ -269,6 +277,117 @@ TEST_F(CaptureTest, ASampleOfALotBelongsToItsMoment) {
     EXPECT_EQ(database().run(u"SELECT DISTINCT RIGHT(Id2,14) FROM z9spcd"_s).trimmed(), lot);
 }
 
+// Another measure has nothing to do with it: neither with its moment nor with the alert.
+TEST_F(CaptureTest, AnAlertAboutALotIsAnsweredByItsMeasureAlone) {
+    database().run(
+        u"UPDATE z9meas SET FieldVar='LOT' WHERE Id LIKE '%-D1-%';"
+        "INSERT INTO z9meas (Id,SizeSb,Id_Mach) VALUES ('HOUS150-ONE-D2-20240101000000',1,'IM03')"_s);
+    const QList<Meas::FieldValue> lots = Meas::GetFieldValues(u"LOT"_s, u"HOUS150"_s, u"IM03"_s);
+    ASSERT_GT(lots.size(), 1);
+    const QString before = VarnekUtiCommon::StampAfter(lots[0].stamp, -1); // it has grown since
+    database().run(
+        u"INSERT INTO z9spca (Id,Type,Params,Viewed,Done) VALUES ('a',7,'%1',0,1)"_s.arg(lots[0].value));
+    const auto open = [&] {
+        EXPECT_TRUE(window.ShowIt({.alerts = u"a-IM03-HOUS150-ONE-D1-"_s + before, .returnTo = &caller}));
+        EXPECT_EQ(control<ui::ComboBox>("cmbFieldValues").text(), lots[0].value);
+    };
+    const auto seen = [] { return database().run(u"SELECT Viewed FROM z9spca WHERE Id='a'"_s).trimmed(); };
+    open();
+    auto &measures = control<ui::ComboBox>("cmbMeasure");
+    measures.setListIndex(VarnekUti::FindCodeItem(u"D2"_s, &measures, false));
+    enter({u"10"_s});
+    const QString now = VarnekUtiCommon::GetNowStamp();
+    press("cmdAccept");
+    EXPECT_GE(database().run(u"SELECT RIGHT(Id2,14) FROM z9spcd"_s).trimmed(), now);
+    EXPECT_EQ(seen(), u"0"_s);
+    open();
+    enter({u"10"_s, u"10"_s, u"10"_s});
+    press("cmdAccept");
+    EXPECT_EQ(seen(), u"1"_s);
+}
+
+TEST_F(CaptureTest, AnOldSampleIsJudgedByItsOwnVersion) {
+    database().run(u"UPDATE z9meas SET UCL=10 WHERE Id LIKE '%-D1-%';"
+                   "INSERT INTO z9meas (Id,SizeSb,LCL,UCL,Id_Mach) VALUES "
+                   "('HOUS150-ONE-D1-20250101000000',5,1,99,'IM02')"_s);
+    const QString sample = u"IM03-HOUS150-ONE-D1-20240506080000"_s;
+    for (const char *value : {"1", "2", "3"})
+        database().run(u"INSERT INTO z9spcd (Id,Id2,SubGroup,Value) VALUES ('%1','%2','s',9.%1)"_s.arg(
+            QLatin1StringView(value), sample));
+    database().run(u"UPDATE z9spcd SET Value=11 WHERE Id='2'"_s);
+    ASSERT_TRUE(window.ShowIt({.alerts = u'-' + sample, .returnTo = &caller}));
+    EXPECT_TRUE(isOffered("cmdAccept"));
+    EXPECT_EQ(control<ui::DrawGrid>("grdCaptureMeasure").rows(), 3);
+    hand::key(control<TarskButton>("cmdAccept"), Qt::Key_Down);
+    hand::key(control("txtValue"), Qt::Key_Down);
+    EXPECT_TRUE(control("txtIssueId").visible());
+    EXPECT_TRUE(messages.texts.isEmpty());
+}
+
+TEST_F(CaptureTest, ACorrectedValueNeedsNoIssue) {
+    ASSERT_TRUE(openProgram(u"ONE"_s));
+    enter({u"10"_s, u"10"_s, u"14.9"_s});
+    press("cmdAccept");
+    window.entryTaken(SelectSPCIssue, u"TOOL"_s);
+    press("cmdAccept"); // asks about the average
+    EXPECT_EQ(messages.texts.size(), 2);
+    for (int row = 0; row < 2; ++row)
+        hand::key(control("txtValue"), Qt::Key_Down);
+    control("txtValue").setText(u"10.9"_s);
+    press("cmdAccept");
+    EXPECT_EQ(stored(), u"10: 10: 10.9:"_s);
+}
+
+TEST_F(CaptureTest, AnOrderBelongsToItsProduct) {
+    ASSERT_TRUE(window.ShowIt({.machine = u"IM03"_s, .returnTo = &caller}));
+    const QString order = control("txtPN").text();
+    ASSERT_FALSE(order.isEmpty());
+    for (const auto &[product, expected] : {std::pair(u"HOUS100"_s, QString()), {u"HOUS150"_s, order}}) {
+        control("txtProduct").setFocus();
+        control("txtProduct").setText(product);
+        hand::key(control("txtProduct"), Qt::Key_Return);
+        EXPECT_EQ(control("txtPN").text(), expected) << product.toStdString();
+    }
+}
+
+// A supervisor enters when a sample was taken.
+TEST_F(CaptureTest, OnlyAMomentThatWasCounts) {
+    Pers supervisor = CurrentPerson();
+    supervisor.Roles |= qint64(1) << Pers::QualitySupervisor;
+    SetCurrentPerson(supervisor);
+    ASSERT_TRUE(openProgram(u"ONE"_s));
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&window)); // else nothing is left
+    const QString date = control("txtDate").text();
+    const auto type = [this](const char *box, const QString &text) {
+        control(box).setFocus();
+        control(box).setText(text);
+        control("txtValue").setFocus();
+    };
+    for (const auto &[box, text] : {std::pair("txtDate", u""_s),
+                                    {"txtDate", u"31/02/2026"_s},
+                                    {"txtDate", u"01/01/2099"_s},
+                                    {"txtTime", u"25:00:00"_s}}) {
+        type(box, text);
+        EXPECT_EQ(messages.texts.size(), 1) << text.toStdString();
+        EXPECT_EQ(control("txtDate").text(), date);
+        messages.texts.clear();
+    }
+    type("txtDate", u"06/05/2024"_s);
+    control("txtValue").setText(u"10"_s);
+    control("txtTime").setFocus();
+    control("txtTime").setText(u"08:00:00"_s);
+    hand::key(control("txtTime"), Qt::Key_Return); // takes over the time, not the value
+    EXPECT_TRUE(control<ui::ComboBox>("cmbMachine").enabled());
+    control("txtProduct").setFocus();
+    control("txtProduct").setText(u"HOUS150"_s);
+    hand::key(control("txtProduct"), Qt::Key_Return);
+    auto &programs = control<ui::ComboBox>("cmbProgram");
+    programs.setListIndex(VarnekUti::FindCodeItem(u"ONE"_s, &programs, false));
+    enter({u"1e39"_s, u"10"_s, u"10"_s, u"10"_s});
+    press("cmdAccept");
+    EXPECT_EQ(stored(u"RIGHT(Id2,14),Value"_s), u"20240506080000:10 20240506080000:10 20240506080000:10"_s);
+}
+
 TEST_F(CaptureTest, LeavingAsksOnlyAboutValuesThatWait) {
     logOn(qint64(1) << Pers::SeesMeasures);
     EXPECT_FALSE(window.ShowIt({.machine = u"IM03"_s, .returnTo = &caller}));
@@ -289,9 +408,14 @@ TEST_F(CaptureTest, LeavingAsksOnlyAboutValuesThatWait) {
 
     ASSERT_TRUE(openProgram(u"ONE"_s));
     enter({u"10"_s});
-    for (int minute = 1; minute <= 6; ++minute) {
-        EXPECT_TRUE(window.visible());
+    for (int minute = 1; minute <= 5; ++minute)
         emit minutes.ticked();
-    }
+    press("cmdLocate"); // looks something up, and comes back
+    emit minutes.ticked();
+    auto &browser = the<frmLocateSPC>();
+    EXPECT_TRUE(browser.visible() && !window.visible());
+    browser.close();
+    EXPECT_TRUE(window.visible());
+    emit minutes.ticked();
     EXPECT_FALSE(window.visible());
 }

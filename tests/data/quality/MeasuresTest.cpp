@@ -93,6 +93,8 @@ TEST_F(MeasuresTest, TheVersionOfTheMomentCounts) {
     EXPECT_EQ(sizeAt(u"20240301000000"_s), 5);
     EXPECT_FALSE(MeasSet::LoadById(u"P1"_s, u"G1"_s, u"D"_s, u"20240501000000"_s, found));
     database().run(u"UPDATE z9meas SET `Desc`=IF(SizeSb=5,'Width','Old name')"_s);
+    database().run(
+        u"UPDATE z9meas SET Id=REPLACE(Id,'D1','d1') WHERE SizeSb=3"_s); // the same for the database
     EXPECT_EQ(MeasSet::LoadByProductAndProcess(u"P1"_s, {}), QStringList(u"G1-D1-Width"_s));
 }
 
