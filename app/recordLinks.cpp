@@ -12,6 +12,7 @@
 #include "core/ui/lists.h"
 #include "data/fields/FieldSet.h"
 #include "data/order/productTypes.h"
+#include "data/people/Shif.h"
 #include "data/record/Regi.h"
 #include "platform/regional.h"
 #include "platform/ui/Dialogs.h"
@@ -173,8 +174,8 @@ bool ValidatePeriod(const PeriodCheck &check, ui::Shape *shape) {
             VarnekLan::ShowMessage(u"GreaterEnd"_s);
         return true;
     }
-    const bool invalid =
-        (!check.end.isEmpty() && isOutside(check.end)) || (!check.skipStart && isOutside(check.start));
+    const bool invalid = (!check.end.isEmpty() && isOutside(check.end)) ||
+                         (!check.skipStart && !Shif::Holds(check.windowStart, check.windowEnd, check.start));
     if (invalid && !check.quiet) {
         const int usual = shape->backColor();
         const bool wasShown = shape->visible();

@@ -42,8 +42,8 @@ void SelectDocumentURL(ui::TextBox *list, ui::FileDialog *dialog);
 
 void FillProdTypeCombo(ui::ComboBox *combo);
 
-// True when a period is not valid: it must lie in the window, and end behind its start. Unless quiet, the
-// user is told and the shape behind the entry shows it meanwhile.
+// True when a period is not valid: it must begin in the window, end there at the latest, and not before its
+// start. Unless quiet, the user is told and the shape behind the entry shows it meanwhile.
 struct PeriodCheck {
     QString start;
     QString end; // may be empty

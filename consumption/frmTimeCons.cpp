@@ -243,7 +243,7 @@ void frmTimeCons::showPanel(Panel panel) {
     m_issue.showAgain();
     m_entry.showAgain();
     if (!m_entry.record())
-        txtStartTime->setText(VarnekUtiCommon::DateToTimeText(Regional::SafeNow()));
+        showMoment(txtStartTime);
     cmdEditI->setIcon(panel == IssueEntries ? IC_Move_First : IC_Move_Last);
     cmdEditC->setIcon(panel == ConsumptionEntries ? IC_Move_First : IC_Move_Last);
     const auto show = [](std::initializer_list<ui::Widget *> controls, bool isShown) {

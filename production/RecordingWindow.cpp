@@ -8,6 +8,7 @@
 #include "core/common/VarnekUtiCommon.h"
 #include "core/lang/VarnekLan.h"
 #include "core/system/ProgramState.h"
+#include "core/system/ScopeGuard.h"
 #include "core/ui/FieldFormat.h"
 #include "core/ui/Visited.h"
 #include "core/ui/formSize.h"
@@ -40,6 +41,12 @@ constexpr std::array<PageLook, 3> looks{{{IC_Results, u"Results", u"ImputProd"},
 constexpr int firstRole = 1;
 constexpr int secondsOfDay = 24 * 3600;
 
+// A typed time on the day of a stamp.
+QString onDayOf(const QString &stamp, const QString &time) {
+    constexpr int dateLength = 8;
+    return stamp.left(dateLength) + modMain::DateToTimeKey(time);
+}
+
 bool mayOpen(RecordingWindow::Page page) {
     return CurrentPerson().HasRole(firstRole + page);
 }
@@ -71,6 +78,9 @@ RecordingWindow::RecordingWindow(const QString &name, Page page) : Window(name),
                 else if (m_reasons && kind == PlantChanges::ConsumptionIssues)
                     markOld(m_reasons, machine, stamp);
             });
+    constexpr int second = 1000;
+    m_clock = new ui::Timer(this, u"tmrClock"_s, second, false);
+    connect(m_clock, &ui::Timer::ticked, this, &RecordingWindow::followClock);
     connect(&plantChanges(), &PlantChanges::missed, this, [this] { RefreshMng(StrId_Process, StrDateTime); });
 }
 
@@ -206,7 +216,10 @@ std::optional<RecordingWindow::Opened> RecordingWindow::open(ShowRequest request
         chooseMachine(true);
         return {};
     }
-    modMain::GetShiftPeriod(request.machine, request.from, request.to);
+    if (!modMain::GetShiftPeriod(request.machine, request.from, request.to)) {
+        VarnekLan::ShowMessage(u"DatabaseAway"_s);
+        return {};
+    }
 
     setCaption(modGUI_Uti::WindowCaption(VarnekLan::TranslateText(QString::fromUtf16(looks[m_page].title))));
     const QString viewer = program().person.Id + u' ' + program().language.CurrentLanguage;
@@ -241,25 +254,62 @@ bool RecordingWindow::hasSeveralDays() const {
     return VarnekUtiCommon::SecondsBetween(StrDateTime, StrDateTimeLimit) > secondsOfDay;
 }
 
+QString RecordingWindow::nearestTime(const QString &time, const QString &moment) const {
+    const QString sameDay = onDayOf(moment, time);
+    const int distance = VarnekUtiCommon::SecondsBetween(moment, sameDay);
+    if (std::abs(distance) <= secondsOfDay / 2)
+        return sameDay;
+    const QString nearer = VarnekUtiCommon::StampAfter(sameDay, distance > 0 ? -secondsOfDay : secondsOfDay);
+    return Shif::Holds(StrDateTime, StrDateTimeLimit, nearer) ? nearer : sameDay;
+}
+
 QString RecordingWindow::stampOfTime(const QString &time, const QString &record) const {
     if (!hasSeveralDays())
         return modMain::TimeOfDayToStamp(StrDateTime, StrDateTimeLimit, time);
-    constexpr int dateLength = 8;
-    const QString digits = modMain::DateToTimeKey(time);
     if (!record.isEmpty())
-        return record.left(dateLength) + digits;
+        return nearestTime(time, record);
     const QString now = VarnekUtiCommon::GetNowStamp();
-    QString stamp = std::min(now, StrDateTimeLimit).left(dateLength) + digits;
+    QString stamp = onDayOf(std::min(now, StrDateTimeLimit), time);
     while (stamp > StrDateTime && (stamp > now || stamp >= StrDateTimeLimit))
         stamp = VarnekUtiCommon::StampAfter(stamp, -secondsOfDay);
     return stamp;
 }
 
 QString RecordingWindow::endOfTime(const QString &time, const QString &start, const QString &record) const {
+    using namespace VarnekUtiCommon;
     if (time.trimmed().isEmpty())
         return {};
-    const QString stamp = stampOfTime(time, record.isEmpty() ? start : record);
-    return hasSeveralDays() && stamp < start ? VarnekUtiCommon::StampAfter(stamp, secondsOfDay) : stamp;
+    if (!hasSeveralDays()) {
+        const QString stamp = stampOfTime(time, {});
+        const QString nextDay = StampAfter(stamp, secondsOfDay);
+        return stamp < start && nextDay <= StrDateTimeLimit ? nextDay : stamp;
+    }
+    const QString from = std::max(start, StrDateTime);
+    const QString sameDay = onDayOf(from, time);
+    const QString first = sameDay < from ? StampAfter(sameDay, secondsOfDay) : sameDay;
+    const bool lastsDays = !record.isEmpty() && SecondsBetween(start, record) > secondsOfDay;
+    return lastsDays ? std::max(first, nearestTime(time, record)) : first;
+}
+
+void RecordingWindow::showMoment(ui::TextBox *time, const QString &stamp) {
+    const ScopedValue filling(BolFilling, true);
+    const bool isNow = stamp.isEmpty();
+    time->setText(VarnekUtiCommon::StampToTimeText(isNow ? VarnekUtiCommon::GetNowStamp() : stamp));
+    m_nowBox = time;
+    m_shownNow = time->text();
+    m_clock->setEnabled(isNow);
+}
+
+void RecordingWindow::followClock() {
+    const bool showsRecord = m_records->row() > 0; // which may have begun just now
+    if (showsRecord || m_nowBox->text() != m_shownNow)
+        return m_clock->setEnabled(false);
+    const bool isSelected = m_nowBox->selLength() > 0;
+    if (!visible() || (m_nowBox == activeControl() && !isSelected)) // somebody is about to type
+        return;
+    showMoment(m_nowBox);
+    if (isSelected)
+        VarnekUti::SelectAllText(m_nowBox);
 }
 
 std::optional<QString> RecordingWindow::askDivision(const QString &start, const QString &end,
@@ -285,9 +335,8 @@ std::optional<QString> RecordingWindow::askDivision(const QString &start, const 
                                      .skipStart = true},
                                     shape) ||
             // both parts last
-            modMain::ValidatePeriod(
-                {.start = stamp, .windowStart = StampAfter(start, 1), .windowEnd = StampAfter(last, -1)},
-                shape);
+            modMain::ValidatePeriod({.start = stamp, .windowStart = StampAfter(start, 1), .windowEnd = last},
+                                    shape);
         if (!isWrong)
             return stamp;
     }

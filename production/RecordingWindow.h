@@ -20,6 +20,8 @@
 #include "platform/ui/Label.h"
 #include "platform/ui/ScrollBar.h"
 #include "platform/ui/Shape.h"
+#include "platform/ui/TextBox.h"
+#include "platform/ui/Timer.h"
 
 // The four strips; also for windows that are no page.
 layout::Item strips(layout::Item head, layout::Item pages, layout::Item list, layout::Item panel,
@@ -69,13 +71,16 @@ protected:
     bool readMachine();
     bool isReportedToErp() const; // the machine's records
     bool isCurrentPeriod() const;
-    // Entries have only a time of day. In a week or a month it belongs to the day of the record (a stamp),
-    // else to the latest one that has been.
+    // Entries have only a time of day. In a week or a month it is the one nearest to the record (a stamp),
+    // else the latest one that has been.
     QString stampOfTime(const QString &time, const QString &record) const;
     bool hasSeveralDays() const; // the period
-    // The end of what begins at `start`: empty for an empty time. A day behind its record, which it must
-    // follow, counts in a period of several.
+    // The end of what begins at `start`: the first such time from there on, empty for an empty time. What has
+    // lasted for days ends near its former end (`record`).
     QString endOfTime(const QString &time, const QString &start, const QString &record = {}) const;
+    // In the entry of its time. Without one it shows the present moment, and goes with the clock until
+    // something else stands there.
+    void showMoment(ui::TextBox *time, const QString &stamp = {});
     // When the first part of a record ends that is to be divided. Asks until the time fits; nothing: the
     // person left. An open record has no end.
     std::optional<QString> askDivision(const QString &start, const QString &end, ui::Shape *shape) const;
@@ -122,11 +127,14 @@ protected:
     TarskButton *graRecommendation = nullptr;
 
 private:
+    QString nearestTime(const QString &time, const QString &moment) const;
     TarskButton *&pageButton(Page page);
     void keyDown(int &code);
     void moveSelection(int step);
     void pressRow(int row, int col, int shift);
     void markOld(ui::FlexGrid *list, const QString &machine, const QString &stamp);
+
+    void followClock();
 
     const Page m_page;
     ui::Label *m_thirdText = nullptr;
@@ -135,4 +143,7 @@ private:
     ui::FlexGrid *m_used = nullptr; // the list that was pressed last: keys move there
     QString m_viewer;               // who saw it last, and in which language: other rights, other titles
     int m_shift = 0;                // keys held at the last press on the list
+    ui::Timer *m_clock = nullptr;
+    ui::TextBox *m_nowBox = nullptr; // shows the present time, as long as that text stands there
+    QString m_shownNow;
 };

@@ -133,6 +133,8 @@ void frmTSSelect::fillMachines(const QString &machine) {
 void frmTSSelect::mark(ui::TextBox *box, bool isMissing) {
     box->setBackColor(isMissing ? modCommon::PresentColor(missing) : cmbMachine->backColor());
     modGUI_Uti::SetContrastForeColor(box);
+    if (isMissing)
+        box->selectAtNextPress();
 }
 
 void frmTSSelect::dateChanged() {

@@ -109,8 +109,7 @@ void frmTimeProduct::leaveOrder() {
 // --- Time
 
 void frmTimeProduct::SetTimeBox(const QString &stamp) {
-    const ScopedValue filling(BolFilling, true);
-    txtTime->setText(StampToTimeText(stamp.isEmpty() ? GetNowStamp() : stamp));
+    showMoment(txtTime, stamp);
     m_isTimeTyped = false;
 }
 

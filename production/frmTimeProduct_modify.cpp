@@ -150,9 +150,12 @@ void frmTimeProduct::modifyOne(const ListedProduction &record, const QString &st
     }
     if (present != Present::AsListed)
         return;
+    // Its own moment counts, and so does the present one.
     const QString last =
-        std::max(record.DateTime(), std::min(StrDateTimeLimit, VarnekUtiCommon::GetNowStamp()));
-    if (modMain::ValidatePeriod({.start = stamp, .windowStart = StrDateTime, .windowEnd = last}, shaSelect))
+        std::max(record.DateTime(),
+                 std::min(VarnekUtiCommon::StampAfter(StrDateTimeLimit, -1), VarnekUtiCommon::GetNowStamp()));
+    if (modMain::ValidatePeriod(
+            {.end = stamp, .windowStart = StrDateTime, .windowEnd = last, .skipStart = true}, shaSelect))
         return;
     const bool isMoved = stamp != record.DateTime() || txtPN->text() != record.PN;
     if (isMoved && !countsForOrder(stamp))

@@ -114,7 +114,7 @@ private:
     void FillEntryFromRow(int row);
     void ResetEntryFields();
     void ResetEntryTimes();
-    QString ProposeStartTime() const;
+    QString latestEnd() const;
     bool ValidateEntryFields(); // true: one is wrong
     QString EntryStartStamp() const;
 
@@ -128,6 +128,7 @@ private:
     // --- Changes (frmTimeSheet_changes.cpp). False when nothing was written.
     bool exclusively(const std::function<bool()> &change);
     modMain::TimeUsageChange changeOf(bool showInspections);
+    bool showRefused();
     bool AskComment(QString &comment);
     bool isRefused(const Tstu &period, const Tstu::Edit &edit) const; // it is locked, or somebody else's
     bool mayBecomeProduction(const QString &start, const QString &refusal);
@@ -138,7 +139,7 @@ private:
         bool showInspections = true;
         QString comment; // empty: is asked for where the state needs one
     };
-    bool mayBegin(const QString &start, const QString &end);
+    bool mayBegin(const QString &start);
     bool takeEntries(const Tstu &period, modMain::TimeUsageChange &change);
     bool ModifyTimeUsage(const Modification &options, bool &hasLaunched);
     struct Insertion {
@@ -149,7 +150,7 @@ private:
         QString comment;
     };
     bool placesSelected() const; // the entries hold the times of the selected period
-    bool mayInsert(const modMain::TimeUsageChange &change);
+    bool mayInsertTyped(const modMain::TimeUsageChange &change);
     bool isLatest(const QString &start) const; // nothing follows it
     bool insert(const Insertion &options, bool &hasLaunched);
     bool insertNext(); // what follows the present state

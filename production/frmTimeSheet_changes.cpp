@@ -4,6 +4,7 @@
 #include "app/screens.h"
 #include "comm/trace.h"
 #include "core/db/keyRange.h"
+#include "core/db/requireAnswer.h"
 #include "core/lang/VarnekLan.h"
 #include "core/system/ProgramState.h"
 #include "core/system/ScopeGuard.h"
@@ -87,6 +88,13 @@ bool frmTimeSheet::isRefused(const Tstu &period, const Tstu::Edit &edit) const {
     return true;
 }
 
+// Somebody else may have been faster: the list shows what there is now.
+bool frmTimeSheet::showRefused() {
+    if (wasAnswered())
+        LoadGrid({.keepRow = true});
+    return false;
+}
+
 // --- Changing
 
 // Nobody knows yet when the present state ends.
@@ -97,15 +105,22 @@ static bool isToCome(const QString &stamp) {
     return true;
 }
 
-// Times that somebody typed: the start lies within the shown period, none is still to come, and the period
-// lasts.
-bool frmTimeSheet::mayBegin(const QString &start, const QString &end) {
-    if (modMain::ValidatePeriod({.start = start, .windowStart = StrDateTime, .windowEnd = StrDateTimeLimit},
-                                shaSelect))
-        return false;
+// Times that somebody typed: none is still to come, and the period lasts.
+static bool mayLast(const QString &start, const QString &end) {
     if (start != end)
         return !isToCome(std::max(start, end));
     VarnekLan::ShowMessage(u"GreaterEnd"_s);
+    return false;
+}
+
+// A start that somebody typed lies within the shown period, and not in hours that are closed to him.
+bool frmTimeSheet::mayBegin(const QString &start) {
+    if (modMain::ValidatePeriod({.start = start, .windowStart = StrDateTime, .windowEnd = StrDateTimeLimit},
+                                shaSelect))
+        return false;
+    if (CurrentPerson().HasRole(Pers::Supervisor) || !Tstu::IsLocked(start, m_machine.LockRec))
+        return true;
+    VarnekLan::ShowMessage(u"NotOwnerIns"_s);
     return false;
 }
 
@@ -127,7 +142,8 @@ bool frmTimeSheet::takeEntries(const Tstu &period, modMain::TimeUsageChange &cha
         !mayBecomeProduction(period.StartTime(), u"NotOwner"_s))
         return false;
     const bool isWrong =
-        (startStays ? !endStays && isToCome(change.end) : !mayBegin(change.start, change.end)) ||
+        (!startStays && !mayBegin(change.start)) ||
+        (!(startStays && endStays) && !mayLast(change.start, change.end)) ||
         modMain::ValidatePeriod({.start = change.start, .end = change.end, .windowEnd = u"99999999999999"_s},
                                 shaSelect) ||
         (!endStays && modMain::ValidatePeriod({.end = change.end,
@@ -151,7 +167,6 @@ bool frmTimeSheet::ModifyTimeUsage(const Modification &options, bool &hasLaunche
     if (ValidateEntryFields())
         return false;
     modMain::TimeUsageChange change = changeOf(options.showInspections);
-    change.refusesOverlap = true;
     return takeEntries(period, change) && exclusively([&] {
                CheckIn checkIn;
                if (!checkIn.ask(StrId_Process) ||
@@ -163,8 +178,10 @@ bool frmTimeSheet::ModifyTimeUsage(const Modification &options, bool &hasLaunche
                if (stored && keepsEnd)
                    change.end = stored->EndTime;
                change.stamp = GetNowStamp();
-               if (!stored || !modMain::ModifyPeriod(*stored, change, hasLaunched))
+               if (!stored)
                    return false;
+               if (!modMain::ModifyPeriod(*stored, change, hasLaunched))
+                   return showRefused();
                LoadGrid({.selectFirstFAI = options.goToFirstFAI, .keepRow = true, .noStateFlash = true});
                showBadge(period.Id); // of what was changed, though the next stop may be selected
                return true;
@@ -199,14 +216,8 @@ bool frmTimeSheet::insertNext() {
     return true;
 }
 
-bool frmTimeSheet::mayInsert(const modMain::TimeUsageChange &change) {
-    const int minutes = SecondsBetween(change.start, GetNowStamp()) / 60;
-    if (m_machine.LockRec != 0 && !CurrentPerson().HasRole(Pers::Supervisor) &&
-        minutes >= m_machine.LockRec) {
-        VarnekLan::ShowMessage(u"NotOwnerIns"_s);
-        return false;
-    }
-    return mayBecomeProduction(change.start, u"NotOwnerIns"_s) &&
+bool frmTimeSheet::mayInsertTyped(const modMain::TimeUsageChange &change) {
+    return mayBegin(change.start) && mayLast(change.start, change.end) &&
            !modMain::ValidatePeriod({.start = change.start,
                                      .end = change.end,
                                      .windowStart = StrDateTime,
@@ -250,8 +261,8 @@ bool frmTimeSheet::insert(const Insertion &options, bool &hasLaunched) {
                                                  : options.start;
         change.end = endOfTime(txtEndTime->text(), change.start);
         const bool isTyped = !options.startsNow && options.start.isEmpty();
-        change.refusesOverlap = isTyped; // other windows go on with what they have begun
-        if ((isTyped && !mayBegin(change.start, change.end)) || !mayInsert(change) ||
+        change.followsLatest = !isTyped;
+        if ((isTyped && !mayInsertTyped(change)) || !mayBecomeProduction(change.start, u"NotOwnerIns"_s) ||
             !complete(change, options.comment, isLatest(change.start)))
             return false;
         const ui::WaitCursor wait(this);
@@ -259,7 +270,7 @@ bool frmTimeSheet::insert(const Insertion &options, bool &hasLaunched) {
             return false;
         change.stamp = GetNowStamp();
         if (modMain::ChangeMachineTimeUsage(change, hasLaunched).id.isEmpty())
-            return false;
+            return showRefused();
         LoadGrid({.scrollToEnd = true});
         ResetEntryFields();
         return true;
@@ -283,8 +294,10 @@ bool frmTimeSheet::deleteSelected() {
             return false;
         const ui::WaitCursor wait(this);
         const auto stored = checkIn.apply() ? unchanged(period) : std::nullopt;
-        if (!stored || !modMain::DeletePeriod(*stored, changeOf(false)))
+        if (!stored)
             return false;
+        if (!modMain::DeletePeriod(*stored, changeOf(false)))
+            return showRefused();
         LoadGrid({});
         ResetEntryFields();
         return true;

@@ -101,19 +101,20 @@ void frmTimeSheet::ResetEntryFields() {
 
 void frmTimeSheet::ResetEntryTimes() {
     txtStartTime->setEnabled(true);
-    txtStartTime->setText(BolPeriodIsCurrent ? ProposeStartTime() : QString());
     txtEndTime->setText({});
+    const QString end = BolPeriodIsCurrent ? latestEnd() : QString();
+    BolPeriodIsCurrent &&end.isEmpty() ? showMoment(txtStartTime) : txtStartTime->setText(end);
 }
 
-// A new period begins where the last one ended.
-QString frmTimeSheet::ProposeStartTime() const {
+// There a new period begins. Empty: the last one goes on.
+QString frmTimeSheet::latestEnd() const {
     QString end;
     for (int row = 1; row < mshTimeUsages->rows(); ++row) {
         end = mshTimeUsages->cellText(row, EndColumn);
         if (end.isEmpty())
             break;
     }
-    return end.isEmpty() ? DateToTimeText(Regional::SafeNow()) : end;
+    return end;
 }
 
 // --- The check before something is written

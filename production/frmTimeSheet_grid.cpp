@@ -66,7 +66,8 @@ std::optional<Tstu> frmTimeSheet::unchanged(const Tstu &period, bool mayHaveEnde
             return stored;
     }
     LoadGrid({.keepRow = true});
-    VarnekLan::ShowMessage(u"ChangedElsewhere"_s);
+    if (!BolRefreshPending) // else the database is away, and that was told
+        VarnekLan::ShowMessage(u"ChangedElsewhere"_s);
     return {};
 }
 

@@ -18,10 +18,9 @@ static QStringList ofOne(const Calcs &calculation) {
 
 StoredProduction recordOnePiece(const QString &machine) {
     ProductionPlace place;
-    if (!place.machine.GetRecord(machine))
+    if (!place.machine.GetRecord(machine) || !modMain::GetShiftPeriod(machine, place.from, place.to))
         return {};
     place.calculation.GetRecord(place.machine.Id_Calc);
-    modMain::GetShiftPeriod(machine, place.from, place.to);
     const QString now = VarnekUtiCommon::GetNowStamp();
     try {
         QString product = modMain::GetMachineActiveProduction(machine, now).Id_Prod;

@@ -17,6 +17,7 @@
 #include "data/order/productionDump.h"
 #include "data/order/sche.h"
 #include "data/people/Pers.h"
+#include "data/people/Shif.h"
 #include "data/quality/Caut.h"
 #include "data/record/Tspr.h"
 #include "data/record/activeProduction.h"
@@ -182,9 +183,10 @@ bool Preparation::settleOrder() {
 
 // Nothing is made in the future.
 bool Preparation::isInPeriod() const {
-    const QString end = std::min(m_place.to, GetNowStamp());
-    if (m_entry.stamp >= m_place.from && m_entry.stamp <= end)
+    const QString now = GetNowStamp();
+    if (Shif::Holds(m_place.from, m_place.to, m_entry.stamp) && m_entry.stamp <= now)
         return true;
+    const QString end = std::min(m_place.to, now);
     VarnekLan::ShowMessage(u"OutOfWindow"_s, modMain::DateWithMidnight(m_place.from),
                            modMain::DateWithMidnight(end));
     return false;

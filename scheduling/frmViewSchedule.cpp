@@ -269,7 +269,10 @@ void frmViewSchedule::ShowIt(const Request &request) {
         step = 140;
         m_linked = request.linked;
         Request wanted = request;
-        modMain::GetShiftPeriod(request.machine, wanted.from, wanted.to);
+        if (!modMain::GetShiftPeriod(request.machine, wanted.from, wanted.to)) {
+            VarnekLan::ShowMessage(u"DatabaseAway"_s);
+            return;
+        }
         m_shiftEnd = wanted.to;
         if (request.upcoming)
             wanted.to = realTime::after(wanted.to);

@@ -1,6 +1,7 @@
 #include "scheduling/newProduct.h"
 
 #include "comm/trace.h"
+#include "core/lang/VarnekLan.h"
 #include "core/system/PlantChanges.h"
 #include "data/people/responsible.h"
 
@@ -10,7 +11,10 @@ std::optional<StoredProduction> recordNewProduct(const Mach &machine, const QStr
                                                  const ProductionRequest &request) {
     ProductionPlace place{.machine = machine, .calculation = {}, .from = {}, .to = {}};
     place.calculation.GetRecord(machine.Id_Calc);
-    modMain::GetShiftPeriod(machine.Id, place.from, place.to);
+    if (!modMain::GetShiftPeriod(machine.Id, place.from, place.to)) {
+        VarnekLan::ShowMessage(u"DatabaseAway"_s);
+        return {};
+    }
     const ProductionEntries entries{.product = product,
                                     .prodType = modMain::GetProdType(product),
                                     .orderId = request.orderId,

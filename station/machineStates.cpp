@@ -1,7 +1,6 @@
 #include "station/machineStates.h"
 
 #include "core/common/modCommon.h"
-#include "core/db/keyRange.h"
 #include "data/machine/Tius.h"
 #include "data/record/Tstu.h"
 #include "station/database.h"
@@ -15,15 +14,6 @@ namespace {
 void setEnd(Tstu &period, const QString &end) {
     period.EndTime = end;
     period.Secs = end.isEmpty() ? 0 : VarnekUtiCommon::SecondsBetween(period.StartTime(), end);
-}
-
-QString nextStart(const QString &machine, const QString &stamp) {
-    const EdbRows next({.table = u"TSTU"_s,
-                        .fields = u"MachDate"_s,
-                        .where = machineRange(machine, stamp),
-                        .orderBy = u"MachDate"_s,
-                        .limit = 1});
-    return VarnekUtiCommon::StampOf(next.text("MachDate"));
 }
 
 } // namespace
@@ -47,7 +37,7 @@ void begin(const QString &machine, const QString &stamp, const QString &timeUsag
     period.Id_TU = timeUsage;
     period.Id_Author = author;
     period.Created = VarnekUtiCommon::GetNowStamp();
-    setEnd(period, nextStart(machine, stamp));
+    setEnd(period, Tstu::NextStart(machine, stamp));
     if (hasBefore) {
         setEnd(before, stamp);
         database::write(ChangeRecord::update(u"TSTU"_s)

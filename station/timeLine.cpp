@@ -32,16 +32,10 @@ void setEnd(const QString &table, const Period &period, const QString &end, bool
         database::copyHolders().keep(change.text());
 }
 
-// Of several that begin in one second the one that lasts holds.
-bool isBefore(const Period &a, const Period &b) {
-    const auto place = [](const Period &one) { return std::tuple(one.start, one.end != one.start, one.id); };
-    return place(a) < place(b);
-}
-
 void meetAround(const QString &table, const QString &machine, const QString &stamp, bool haveCopies) {
     constexpr int few = 4;
     const QString selection = u"(SELECT Id,RIGHT(MachDate,14),EndTime FROM "_s + sqlTable(table) +
-                              u" WHERE %1 ORDER BY MachDate%2,Id%2 LIMIT %3)"_s;
+                              u" WHERE %1"_s + Tstu::HoldsTime() + u" ORDER BY MachDate%2,Id%2 LIMIT %3)"_s;
     const auto rows = database::query(
         selection.arg(machineRange(machine, {}, stamp), u" DESC"_s, QString::number(few)) + u" UNION ALL "_s +
         selection.arg(machineRange(machine, stamp), QString(), QString::number(few)));
@@ -51,7 +45,7 @@ void meetAround(const QString &table, const QString &machine, const QString &sta
     const auto following =
         std::ranges::count_if(periods, [&](const Period &one) { return one.start >= stamp; });
     const bool isLastKnown = following < few;
-    std::ranges::sort(periods, isBefore);
+    std::ranges::sort(periods, {}, [](const Period &one) { return std::pair(one.start, one.id); });
     const bool mayLeaveGaps = table != u"TSTU"; // who changes an issue leaves its neighbours as they are
     for (qsizetype i = 0; i < periods.size(); ++i) {
         const Period &period = periods[i];
@@ -140,13 +134,9 @@ void closeOpen(const QString &machine, const QString &stamp) {
         {.table = u"TSTU"_s,
          .where = machineRange(machine, StampAfter(stamp, -week), stamp) + u" AND EndTime=''"_s});
     for (const Tstu &period : open) {
-        const EdbRows next({.table = u"TSTU"_s,
-                            .fields = u"MachDate"_s,
-                            .where = machineRange(machine, StampAfter(period.StartTime(), 1)),
-                            .limit = 1});
-        if (next)
-            setEnd(u"TSTU"_s, {period.Id, period.StartTime(), period.EndTime}, StampOf(next.text("MachDate")),
-                   false);
+        const QString next = Tstu::NextStart(machine, StampAfter(period.StartTime(), 1));
+        if (!next.isEmpty())
+            setEnd(u"TSTU"_s, {period.Id, period.StartTime(), period.EndTime}, next, false);
     }
 }
 

@@ -76,6 +76,8 @@ void syncFromTheLeft(ui::GridBase *grid, ui::TitleGrid *titles, ui::ScrollBar *h
 bool SafeSetFocus(ui::Widget *control) {
     if (control->name().startsWith("grd"_L1) || !control->visible() || !control->enabled())
         return false;
+    if (auto *box = dynamic_cast<ui::TextBox *>(control))
+        box->selectAtNextPress();
     // A window that has just opened is not active yet; it would give the keys to its first control.
     const ui::Control *active = activeControl();
     if (active && active->name() == control->name())

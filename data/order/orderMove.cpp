@@ -17,6 +17,7 @@
 #include "data/order/plannedCrews.h"
 #include "data/order/quantities.h"
 #include "data/order/sche.h"
+#include "data/record/erpLedger.h"
 
 using namespace Qt::StringLiterals;
 
@@ -158,7 +159,7 @@ int SaveWorkingOrder(const OrderMove &move, QString &error) {
     if (writeMove(move, standards, error))
         return Moved;
     if (isTold)
-        modInterfaceClient::SendScheduleReschedule(move.order, move.currentMachine, move.orderQuantity);
+        erpLedger::tellPlace(move.order);
     return NotMoved;
 }
 

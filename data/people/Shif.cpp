@@ -1,6 +1,7 @@
 #include "data/people/Shif.h"
 
 #include "core/common/Regional.h"
+#include "core/db/requireAnswer.h"
 #include "core/system/RunTimeError.h"
 #include "data/record/modExceptions.h"
 #include "data/record/timeUsageAt.h"
@@ -8,11 +9,6 @@
 using namespace Qt::StringLiterals;
 
 namespace {
-
-struct Turn {
-    QDateTime start;
-    QDateTime end;
-};
 
 QList<Shif> timesOfShifts() {
     QList<Shif> shifts = record::load<Shif>({.table = u"Shif"_s, .fields = u"Id,TimeStart,TimeEnd"_s});
@@ -24,12 +20,13 @@ QList<Shif> timesOfShifts() {
 }
 
 // The turn of a shift that the moment falls into, or the one nearest to it.
-Turn turnAt(const Shif &shift, const QDateTime &moment) {
+Shif::Period turnAt(const Shif &shift, const QDateTime &moment) {
     const QDateTime start = VarnekUtiCommon::DateWithTimeText(moment, shift.TimeStart);
     const QDateTime end = VarnekUtiCommon::DateWithTimeText(moment, shift.TimeEnd);
     if (start < end)
-        return {start, end};
-    return moment < end ? Turn{start.addDays(-1), end} : Turn{start, end.addDays(1)};
+        return {start, end, shift.Id};
+    return moment < end ? Shif::Period{start.addDays(-1), end, shift.Id}
+                        : Shif::Period{start, end.addDays(1), shift.Id};
 }
 
 // Its date rules may take a shift off the machine's calendar.
@@ -73,13 +70,12 @@ QStringList Shif::Load() {
 QDateTime Shif::GetTime(const QString &machine, const QDateTime &moment, bool wantEnd, QDateTime &start,
                         QDateTime &end, QString &shift) {
     for (const Shif &one : timesOfShifts()) {
-        const Turn turn = turnAt(one, moment);
-        const bool holds = moment >= turn.start && moment < turn.end;
-        if (!holds || !shiftApplies(one.Id, machine, turn.start))
+        const Period turn = turnAt(one, moment);
+        if (!turn.contains(moment) || !shiftApplies(one.Id, machine, turn.start))
             continue;
         start = turn.start;
         end = turn.end;
-        shift = one.Id;
+        shift = turn.shift;
     }
     const QDateTime now = Regional::SafeNow();
     if (isFarAway(start, now))
@@ -94,6 +90,7 @@ Shif::Period Shif::PeriodAt(const QString &machine, const QDateTime &moment) {
     GetTime(machine, moment, false, found.start, found.end, found.shift);
     if (!found.shift.isEmpty())
         return found;
+    found.isCertain = wasAnswered();
     const QDateTime hour = moment.addSecs(-moment.time().minute() * 60 - moment.time().second());
     found.start = hour.addSecs(-usualSeconds);
     found.end = hour.addSecs(usualSeconds);

@@ -24,11 +24,18 @@ struct Shif {
     struct Period {
         QDateTime start;
         QDateTime end;
-        QString shift; // empty between shifts
+        QString shift;         // empty between shifts
+        bool isCertain = true; // else the database did not answer, and it is only a guess
 
         QString from() const { return VarnekUtiCommon::DateToStamp(start); }
         QString to() const { return VarnekUtiCommon::DateToStamp(end); }
+        bool contains(const QDateTime &moment) const { return start <= moment && moment < end; }
     };
+    // Does something that happens at a moment belong to the period? Its end belongs to the next one. What
+    // began earlier may end there.
+    static bool Holds(const QString &from, const QString &to, const QString &stamp) {
+        return from <= stamp && stamp < to;
+    }
     // The one answer for lists, figures and records. What is made between shifts, or outside the only one, is
     // recorded, too: there it is the hours around the moment, until the next shift begins;
     // whole ones, so that lists stay the same for a while.

@@ -201,9 +201,7 @@ bool CanEditMachineNow(const QString &machine, const QString &stamp) {
         return false;
     if (CurrentPerson().HasRole(Pers::WorksOutsideShift))
         return true;
-    const Shif::Period present = Shif::PresentPeriod(machine);
-    const QDateTime moment = VarnekUtiCommon::StampToDate(stamp);
-    return present.start <= moment && moment <= present.end;
+    return Shif::PresentPeriod(machine).contains(VarnekUtiCommon::StampToDate(stamp));
 }
 
 } // namespace modMain

@@ -19,11 +19,14 @@ QString modMain::GetMachineResponsible(const QString &machine, const QString &da
     return responsibleOf(u"Shif"_s, Shif::PeriodAt(machine, VarnekUtiCommon::StampToDate(dateTime)).shift);
 }
 
-void modMain::GetShiftPeriod(const QString &machine, QString &start, QString &end) {
+bool modMain::GetShiftPeriod(const QString &machine, QString &start, QString &end) {
     const bool isFree = VarnekUtiCommon::IsBitSet(program().person.Roles, Pers::WorksOutsideShift);
     if (isFree && !start.isEmpty() && !end.isEmpty())
-        return;
+        return true;
     const Shif::Period shift = Shif::PresentPeriod(machine);
+    if (!shift.isCertain)
+        return false;
     start = shift.from();
     end = shift.to();
+    return true;
 }

@@ -8,7 +8,8 @@ namespace modMain {
 // is none.
 QString GetMachineResponsible(const QString &machine, const QString &dateTime);
 
-// The period of the machine's present shift. Who may look at others keeps the one that was given.
-void GetShiftPeriod(const QString &machine, QString &start, QString &end);
+// The period of the machine's present shift. Who may look at others keeps the one that was given. False, and
+// both stay as they are, when the database did not answer.
+bool GetShiftPeriod(const QString &machine, QString &start, QString &end);
 
 } // namespace modMain

@@ -4,7 +4,6 @@
 #include "core/db/keyRange.h"
 #include "core/db/requireAnswer.h"
 #include "data/machine/Mach.h"
-#include "data/people/Shif.h"
 #include "data/quality/Caup.h"
 
 using namespace Qt::StringLiterals;
@@ -205,13 +204,12 @@ int TaskUrgency::roleOf(const Ctrl &control, const Caut &task) {
     };
     // Only what a team has to do in this shift depends on the shift.
     if (task.isPeriodic() && m_userTeams.split(u',').contains(task.Id_Team) && !task.Id_Team.isEmpty()) {
-        if (machine != m_shiftMachine || due.due < m_shiftStart || due.due >= m_shiftEnd) {
-            QString shift;
-            Shif::GetTime(machine, due.due, false, m_shiftStart, m_shiftEnd, shift);
+        if (machine != m_shiftMachine || !m_shift.contains(due.due)) {
+            m_shift = Shif::PeriodAt(machine, due.due);
             m_shiftMachine = machine;
         }
-        due.shiftStart = m_shiftStart;
-        due.shiftEnd = m_shiftEnd;
+        due.shiftStart = m_shift.start;
+        due.shiftEnd = m_shift.end;
     }
     const int role = modCommon::TaskDueState(m_now, task.EvQ == 0 ? 0 : rateOf(machine), due).colorRole;
     return role == modCommon::WHITE ? modCommon::ORANGE : role;

@@ -1,6 +1,7 @@
 // Inspections as lists show them: with their task, and how urgent they are.
 #pragma once
 #include "core/common/modCommon.h"
+#include "data/people/Shif.h"
 #include "data/quality/Caut.h"
 #include "data/quality/Ctrl.h"
 
@@ -53,6 +54,5 @@ private:
     QDateTime m_now;
     QHash<QString, float> m_rates;
     QString m_shiftMachine;
-    QDateTime m_shiftStart;
-    QDateTime m_shiftEnd;
+    Shif::Period m_shift;
 };

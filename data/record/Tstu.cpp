@@ -1,6 +1,7 @@
 #include "data/record/Tstu.h"
 
 #include "core/db/keyRange.h"
+#include "core/db/requireAnswer.h"
 #include "data/record/timeUsageAt.h"
 
 using namespace Qt::StringLiterals;
@@ -45,8 +46,7 @@ bool Tstu::GetRecordWithin(const QString &machine, const QString &from, const QS
 }
 
 bool Tstu::GetStatusByTime(const QString &machine, const QString &dateTime, int type) {
-    // What ended in the second of its start never held.
-    QString condition = machineUntil(machine, dateTime) + u" AND EndTime<>RIGHT(MachDate,14)"_s;
+    QString condition = machineUntil(machine, dateTime) + HoldsTime();
     if (type != AnyType) {
         // Looked up row by row from the end: a join would read all periods of the machine first.
         condition +=
@@ -64,10 +64,8 @@ bool Tstu::DateTimeBefore(const QString &machine, const QString &dateTime) {
 }
 
 QString Tstu::MachFindFirstFAI(const QString &machine, const QString &from, const QString &now) {
-    // What ended in the second of its start never held.
     Tstu stop;
-    return readFirst(u"TSTU"_s,
-                     machineRange(machine, from, now) + u" AND Id_TU='FAI' AND EndTime<>RIGHT(MachDate,14)"_s,
+    return readFirst(u"TSTU"_s, machineRange(machine, from, now) + u" AND Id_TU='FAI'"_s + HoldsTime(),
                      u"MachDate,Id"_s, stop)
                ? stop.StartTime()
                : QString();
@@ -96,10 +94,23 @@ QString Tstu::ActTU(const QString &dateTime, const QString &limit, const QString
     return timeUsage.isEmpty() ? u"0"_s : timeUsage;
 }
 
+QString Tstu::NextStart(const QString &machine, const QString &from, const QString &otherThan) {
+    QString condition = machineRange(machine, from) + HoldsTime();
+    if (!otherThan.isEmpty())
+        condition += u" AND Id<>"_s + sqlText(otherThan);
+    const EdbRows next({.table = u"TSTU"_s,
+                        .fields = u"MachDate"_s,
+                        .where = condition,
+                        .orderBy = u"MachDate"_s,
+                        .limit = 1});
+    requireAnswer();
+    return next ? VarnekUtiCommon::StampOf(next.text("MachDate")) : QString();
+}
+
 QList<Tstu> Tstu::LoadPeriod(const QString &machine, const QString &from, const QString &to) {
     // The period that holds at the beginning started before it.
     return record::loadFrom<Tstu>(
-        u"SELECT * FROM ((SELECT * FROM z9tstu WHERE "_s + machineRange(machine, {}, from) +
+        u"SELECT * FROM ((SELECT * FROM z9tstu WHERE "_s + machineRange(machine, {}, from) + HoldsTime() +
         u" ORDER BY MachDate DESC,Id DESC LIMIT 1) UNION ALL (SELECT * FROM z9tstu WHERE "_s +
         machineRange(machine, from, to) + u")) p WHERE EndTime='' OR EndTime>"_s + sqlText(from) +
         u" ORDER BY MachDate,Id"_s);

@@ -73,6 +73,12 @@ struct Tstu {
     // limit counts, on the day of the start or the next one.
     static QString ActTU(const QString &dateTime, const QString &limit, const QString &start,
                          const QString &machine);
+    // The first start at or after a moment, of another period than that one; empty when there is none. Throws
+    // when there was no answer.
+    static QString NextStart(const QString &machine, const QString &from, const QString &otherThan = {});
+    // A condition that follows others: what ends in the second of its start holds no time, so nothing else
+    // begins or ends there.
+    static QString HoldsTime() { return QStringLiteral(" AND EndTime<>RIGHT(MachDate,14)"); }
     // Every period that touches the time from one stamp up to another, in order.
     static QList<Tstu> LoadPeriod(const QString &machine, const QString &from, const QString &to);
 
@@ -95,8 +101,7 @@ struct Tstu {
     // moment of the change.
     static QString Insert(const QString &stamp, const Place &place, const InsertOptions &options,
                           const ShownAdvice &shown = {}, QString *error = nullptr);
-    // The assignments of columns come without a condition. What leaves its place altogether leaves no gap
-    // there.
+    // The assignments of columns come without a condition.
     static bool Modify(ChangeRecord assignments, const QString &id, QString *error = nullptr);
     // The period with the object's id, and the messages about it.
     bool Delete(const QString &dbTable = QLatin1String(Recorded), QString *error = nullptr) const;
@@ -117,6 +122,8 @@ struct Tstu {
         QString newTimeUsage;
         bool deletes = false;
     };
+    // Does it lie so far back that only supervisors may change it? 0 minutes: never.
+    static bool IsLocked(const QString &start, int lockMinutes);
     // True: the person may not. lockMinutes: older periods are closed to all but supervisors, 0 for none.
     bool CheckIfOwner(const Edit &edit, int lockMinutes, const QString &shortStop, const QString &person,
                       qint64 roles) const;
@@ -133,6 +140,7 @@ struct Tstu {
     struct AdjustOptions {
         bool deleting = false;    // the period was deleted: its neighbours fill its place
         bool nowInWindow = false; // only then a placed one that nothing follows becomes open again
+        bool isPresent = false;   // an open one covers all that follows; else it ends at the next start
         bool integration = false; // list the changes, and advise on them
         QString dbTable = QLatin1String(Recorded);
     };

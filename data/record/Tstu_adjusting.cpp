@@ -3,8 +3,8 @@
 #include "core/system/ProgramState.h"
 #include "data/people/rights.h"
 #include "data/record/Tstu.h"
-#include "data/record/erpLedger.h"
 #include "data/record/maxTime.h"
+#include "data/record/timeUsageChange_steps.h"
 #include "data/recordChanges.h"
 
 using namespace Qt::StringLiterals;
@@ -61,11 +61,8 @@ private:
         QString where = condition;
         if (!m_placed.Id.isEmpty())
             where += u" AND Id<>"_s + sqlText(m_placed.Id);
-        const QList<Tstu> periods = record::load<Tstu>({.table = m_options.dbTable,
-                                                        .fields = u"Id,MachDate,Id_TU,EndTime,Id_Author"_s,
-                                                        .where = where,
-                                                        .orderBy = orderBy,
-                                                        .limit = limit});
+        const QList<Tstu> periods = record::load<Tstu>(
+            {.table = m_options.dbTable, .where = where, .orderBy = orderBy, .limit = limit});
         requireAnswer();
         return periods;
     }
@@ -77,6 +74,13 @@ private:
         return m_placed.EndTime.isEmpty() || !endsAfter(other, m_placed.EndTime);
     }
 
+    QString behindPlace() const {
+        if (!m_isGone && m_options.isPresent && m_placed.EndTime.isEmpty())
+            return u"99999999999999"_s;
+        return !m_isGone && m_placed.EndTime > m_start ? m_placed.EndTime
+                                                       : VarnekUtiCommon::StampAfter(m_start, 1);
+    }
+
     void findFollowing() {
         // Seldom are many covered: the first few records tell it all.
         for (int limit = 8; !findFollowingAmong(limit); limit *= 8)
@@ -84,9 +88,7 @@ private:
     }
     // False: more records are needed.
     bool findFollowingAmong(int limit) {
-        const QString beyond = !m_isGone && m_placed.EndTime > m_start
-                                   ? m_placed.EndTime
-                                   : VarnekUtiCommon::StampAfter(m_start, 1);
+        const QString beyond = behindPlace();
         const QList<Tstu> periods = load(machineRange(m_machine, m_start), {}, limit);
         for (const Tstu &other : periods) {
             const bool beginsInside = other.StartTime() < beyond;
@@ -103,8 +105,8 @@ private:
     // Of several that begin in the same second the longest.
     void findPrevious() {
         constexpr int fewRecords = 8;
-        for (const Tstu &other :
-             load(machineRange(m_machine, {}, m_start), u"MachDate DESC,Id DESC"_s, fewRecords)) {
+        for (const Tstu &other : load(machineRange(m_machine, {}, m_start) + Tstu::HoldsTime(),
+                                      u"MachDate DESC,Id DESC"_s, fewRecords)) {
             if (m_previous && other.MachDate != m_previous->MachDate)
                 return;
             if (!m_previous || (!m_previous->EndTime.isEmpty() && endsAfter(other, m_previous->EndTime)))
@@ -297,7 +299,7 @@ private:
             if (!covered.Delete(m_options.dbTable))
                 return false;
             if (m_options.integration && !m_mayLeaveGaps)
-                erpLedger::settleGone(u"TSTU"_s, covered.Id);
+                modMain::timeLine::settleGone(covered);
         }
         return true;
     }

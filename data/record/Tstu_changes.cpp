@@ -1,4 +1,3 @@
-#include "core/common/Regional.h"
 #include "core/common/modCommon.h"
 #include "core/db/keyRange.h"
 #include "core/db/requireAnswer.h"
@@ -99,11 +98,11 @@ QList<OpenPeriod> openPeriods(const QString &dbTable, const QString &machine, co
     QString following = start;
     bool isLatest = true;
     const QString oldest = VarnekUtiCommon::StampAfter(start, -daysToClose * 24 * 3600);
-    for (const Tstu &period :
-         record::load<Tstu>({.table = dbTable,
-         .fields = u"Id,MachDate,Id_TU,EndTime,Id_Author"_s,
-         .where = machineUntil(machine, start) + u" AND MachDate>"_s + sqlText(machine + oldest),
-         .orderBy = u"MachDate DESC,Id DESC"_s})) {
+    for (const Tstu &period : record::load<Tstu>({.table = dbTable,
+                              .fields = u"Id,MachDate,Id_TU,EndTime,Id_Author"_s,
+                              .where = machineUntil(machine, start) + u" AND MachDate>"_s +
+                                                  sqlText(machine + oldest) + Tstu::HoldsTime(),
+                              .orderBy = u"MachDate DESC,Id DESC"_s})) {
         if (period.EndTime.isEmpty())
             found.append({period, following, isLatest});
         following = period.StartTime();
@@ -118,12 +117,7 @@ QList<OpenPeriod> openPeriods(const QString &dbTable, const QString &machine, co
 bool leavesStateOpen(const Tstu::Place &place, const QString &now, const QString &dbTable) {
     if (dbTable != QLatin1String(Tstu::Recorded) || place.end <= place.start || place.end > now)
         return false;
-    const EdbRows next({.table = dbTable,
-                        .fields = u"Id"_s,
-                        .where = machineRange(place.machine, VarnekUtiCommon::StampAfter(place.start, 1)),
-                        .limit = 1});
-    requireAnswer();
-    return !next;
+    return Tstu::NextStart(place.machine, VarnekUtiCommon::StampAfter(place.start, 1)).isEmpty();
 }
 
 void tellOthers(const Tstu::Place &place, const Tstu::InsertOptions &options, const QStringList &ids,
@@ -199,34 +193,9 @@ QString Tstu::Insert(const QString &stamp, const Place &place, const InsertOptio
     return {};
 }
 
-// Does the period no longer touch its old place? An open one ends where the next one begins.
-static bool hasLeft(const Tstu &before, const Tstu &after) {
-    QString end = after.EndTime;
-    if (end.isEmpty()) {
-        const EdbRows next(
-            {.table = u"TSTU"_s,
-             .fields = u"MachDate"_s,
-             .where = machineRange(after.Id_Process(), VarnekUtiCommon::StampAfter(after.StartTime(), 1)),
-             .limit = 1});
-        end = next ? VarnekUtiCommon::StampOf(next.text("MachDate")) : QString();
-    }
-    return (!before.EndTime.isEmpty() && after.StartTime() >= before.EndTime) ||
-           (!end.isEmpty() && end <= before.StartTime());
-}
-
 bool Tstu::Modify(ChangeRecord assignments, const QString &id, QString *error) {
     assignments.setKey(u"Id_Mod"_s, program().person.Id).set(u"Modified"_s, GetNowStamp());
-    return runInTransaction(
-        [&] {
-            Tstu before, after;
-            const bool isKnown = before.GetRecord(id);
-            if (!record::sendUpdate<Tstu>(id, assignments, error))
-                return false;
-            if (isKnown && after.GetRecord(id) && hasLeft(before, after))
-                before.TimeUsagesAdjust({.deleting = true, .nowInWindow = before.EndTime.isEmpty()});
-            return true;
-        },
-        error);
+    return record::sendUpdate<Tstu>(id, assignments, error);
 }
 
 bool Tstu::Delete(const QString &dbTable, QString *error) const {
@@ -262,9 +231,8 @@ bool Tstu::DivideByTwo(const QString &id, const QString &machine, const QList<Pi
 
 // --- Who may change a period
 
-static bool isLocked(const Tstu &period, int lockMinutes) {
-    const QDateTime start = VarnekUtiCommon::StampToDate(period.StartTime());
-    return lockMinutes != 0 && start.secsTo(Regional::SafeNow()) >= 60 * qint64(lockMinutes);
+bool Tstu::IsLocked(const QString &start, int lockMinutes) {
+    return lockMinutes != 0 && SecondsBetween(start, GetNowStamp()) >= 60 * qint64(lockMinutes);
 }
 
 // What nobody but its author may do to it.
@@ -300,7 +268,7 @@ bool Tstu::CheckIfOwner(const Edit &edit, int lockMinutes, const QString &shortS
                         qint64 roles) const {
     if (VarnekUtiCommon::IsBitSet(roles, Pers::Supervisor))
         return false;
-    return isLocked(*this, lockMinutes) ||
+    return IsLocked(StartTime(), lockMinutes) ||
            (person != Id_Author && isReserved(*this, edit, shortStop, person)) ||
            prolongsExhausted(*this, edit.newTimeUsage);
 }

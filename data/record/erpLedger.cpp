@@ -24,6 +24,7 @@ namespace {
 constexpr quint8 erpLevel = 15; // of messages
 const QString orders = u"Sche"_s;
 const QString timesOnly = u"onlytimes"_s; // an order's status: others of that number go on
+const QString place = u"place"_s;         // not its status, but its machine and quantity
 
 // --- Reports as text
 
@@ -132,6 +133,19 @@ bool isOpen(const ErpL &entry) {
     return entry.State == ErpL::ToSend || entry.State == ErpL::ToTakeBack || entry.State == ErpL::Refused;
 }
 
+void tellOrderOpen(const QString &id) {
+    sche order;
+    if (order.GetRecordById(id))
+        tell(orders + id, order.Id_Mach(),
+             VarnekLan::GetMessageText(u"ERPOpen"_s, order.OrderId, order.Id_Prod));
+}
+
+bool sendPlace(const QString &id) {
+    sche order;
+    return order.GetRecordById(id) ? SendScheduleReschedule(id, order.Id_Mach(), order.Target)
+                                   : wasAnswered(); // a deleted one has none
+}
+
 } // namespace
 
 // --- What the ERP system has confirmed
@@ -218,15 +232,19 @@ bool tellStatus(const QString &id, int status, bool onlyTimes, QString *error) {
     }
     const QString link = orders + id;
     const QList<ErpL> entries = entriesOf(link);
-    const auto open = std::find_if(entries.begin(), entries.end(), isOpen);
+    const auto open = std::find_if(entries.begin(), entries.end(),
+                                   [](const ErpL &entry) { return isOpen(entry) && entry.Report != place; });
     if (open == entries.end())
         add(link, ErpL::ToSend, {}, onlyTimes ? timesOnly : QString());
     else if (!onlyTimes && !open->Report.isEmpty())
         record::sendUpdate<ErpL>(open->Id, ChangeRecord::update(u"ErpL"_s).set(u"Report"_s, QString()));
-    sche order;
-    if (order.GetRecordById(id))
-        tell(link, order.Id_Mach(), VarnekLan::GetMessageText(u"ERPOpen"_s, order.OrderId, order.Id_Prod));
+    tellOrderOpen(id);
     return false;
+}
+
+void tellPlace(const QString &id) {
+    if (!sendPlace(id) && add(orders + id, ErpL::ToSend, {}, place))
+        tellOrderOpen(id);
 }
 
 // --- Sending again
@@ -250,9 +268,15 @@ bool take(const ErpL &entry) {
     });
 }
 
-Result sendStatus(const ErpL &entry) {
+Result sendOrder(const ErpL &entry) {
     sche order;
     const QString id = entry.Link.mid(orders.size());
+    if (entry.Report == place) {
+        if (!sendPlace(id))
+            return modInterfaceClient::Refused;
+        record::sendRemoval<ErpL>(entry.Id);
+        return Accepted;
+    }
     const bool isThere = order.GetRecordById(id);
     if (!isThere && !wasAnswered())
         return NotSent;
@@ -312,7 +336,7 @@ bool sendOpen(int atMost) {
             continue;
         wasSent = true;
         const Result result = entry.State == ErpL::ToTakeBack ? takeBack(entry)
-                              : entry.Link.startsWith(orders) ? sendStatus(entry)
+                              : entry.Link.startsWith(orders) ? sendOrder(entry)
                                                               : sendReport(entry);
         if (result != Accepted)
             postpone(entry, result == NotSent ? 0 : untilNextTry);

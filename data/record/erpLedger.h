@@ -10,7 +10,7 @@ struct ErpL {
     QString Link;     // record it is about: table code and id
     quint8 State = 0; // 0 held,1 to send,2 to take back,3 taken back,4 refused
     QString Id_Sync;  // ERP id, empty not there
-    QString Report;   // values that were told; of an order's status: were it only its times?
+    QString Report;   // values that were told; of an order: were it only its times, or its place?
     QString Created;  // creation stamp
     QString Modified; // last change or attempt
 
@@ -52,6 +52,10 @@ void settle(const Performance &plant, Result answer = modInterfaceClient::NotSen
 void settleGone(const QString &table, const QString &record);
 // Tells an order's status; what could not be told is told later. As ModConsData::SendScheduleStatusChange.
 bool tellStatus(const QString &order, int status, bool onlyTimes, QString *error = nullptr);
+
+// Tells where an order is to be made and how many, as the plant has it now; what could not be told is told
+// later.
+void tellPlace(const QString &order);
 
 // Sends and takes back what is open, as long as the ERP system answers. Never within a transaction. True: it
 // answered, and there may be more.

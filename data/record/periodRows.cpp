@@ -185,9 +185,12 @@ void modMain::LoadTimeUsageRows(const QString &table, const PeriodRows &period, 
         condition += u" AND (EndTime='' OR RIGHT(MachDate,14)>=%1)"_s.arg(sqlText(period.from));
     QList<Tstu> periods = load(alsoEarlier ? realTime::before(period.from) : period.from, period.to,
                                condition, {}, int(mostRows));
-    const bool beginsWithOne = !periods.isEmpty() && periods.first().StartTime() == period.from;
+    const bool beginsWithOne = std::any_of(periods.begin(), periods.end(), [&](const Tstu &one) {
+        return one.StartTime() == period.from && one.EndTime != period.from;
+    });
     if (period.lookBack && !onlyOpen && !beginsWithOne) {
-        for (const Tstu &before : load(realTime::before(period.from), period.from, {}, latestFirst, 1)) {
+        for (const Tstu &before :
+             load(realTime::before(period.from), period.from, Tstu::HoldsTime(), latestFirst, 1)) {
             if (before.EndTime.isEmpty() || before.EndTime >= period.from)
                 periods.prepend(before);
         }

@@ -63,11 +63,12 @@ modMain::TypeSeconds sumUp(const QString &machine, const QString &to, const modM
     const QString oldest = realTime::before(to);
     const QString from = options.from.isEmpty() ? oldest : options.from;
     const auto load = [&](const QString &first, const QString &last, int limit) {
-        const QList<Tstu> periods = record::load<Tstu>({.table = u"TSTU"_s,
-                                                        .fields = u"MachDate,Id_TU,EndTime,Secs"_s,
-                                                        .where = machineRange(machine, first, last),
-                                                        .orderBy = u"MachDate DESC,Id DESC"_s,
-                                                        .limit = limit});
+        const QList<Tstu> periods =
+            record::load<Tstu>({.table = u"TSTU"_s,
+                                .fields = u"MachDate,Id_TU,EndTime,Secs"_s,
+                                .where = machineRange(machine, first, last) + Tstu::HoldsTime(),
+                                .orderBy = u"MachDate DESC,Id DESC"_s,
+                                .limit = limit});
         requireAnswer();
         return periods;
     };

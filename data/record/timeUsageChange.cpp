@@ -135,22 +135,54 @@ static QString orderNumberAt(const QString &machine, const QString &stamp) {
     }
 }
 
+void timeLine::settleGone(const Tstu &period) {
+    if (!period.Id_Sync.isEmpty() && !period.Id_Sync.startsWith(u'*')) {
+        const erpLedger::Performance report{.machine = period.Id_Process(),
+                                            .orderId = orderNumberAt(period.Id_Process(), period.StartTime()),
+                                            .timeUsage = period.Id,
+                                            .quantity = double(period.Secs),
+                                            .unit = u"SEC"_s,
+                                            .start = period.StartTime(),
+                                            .end = period.EndTime,
+                                            .timeUsageClass = erpClass(period.Id_TU)};
+        const erpLedger::Told told = erpLedger::told(report, period.Id_Sync);
+        if (!told.report && !told.isTakenBack) // the central station has reported it
+            erpLedger::noteHeld(report, period.Id_Sync);
+    }
+    erpLedger::settleGone(u"TSTU"_s, period.Id);
+}
+
 // --- A new state
 
-ChangedTimeUsage ChangeMachineTimeUsage(const TimeUsageChange &change, bool &hasLaunched) {
-    const Tstu::Place place{change.machine, change.start, change.end, change.timeUsage, program().person.Id};
+// Within a transaction: the station may just have recorded a state.
+static QString startBehindLatest(const TimeUsageChange &change) {
+    Tstu::HoldTimeLine(change.machine);
+    Tstu latest;
+    const bool hasLatest = latest.DateTimeBefore(change.machine, u"99999999999999"_s);
+    requireAnswer();
+    return hasLatest && latest.StartTime() > change.start ? std::max(change.stamp, latest.StartTime())
+                                                          : change.start;
+}
+
+ChangedTimeUsage ChangeMachineTimeUsage(const TimeUsageChange &asked, bool &hasLaunched) {
+    TimeUsageChange change = asked;
+    Tstu::Place place;
     Tstu period;
-    const QString before = period.GetStatusByTime(change.machine, change.start) ? period.Id_TU : QString();
+    QString before;
     ChangedTimeUsage changed;
     Tstu::Adjusted neighbours;
     const bool isStored = runInTransaction([&] {
+        if (asked.followsLatest)
+            change.start = startBehindLatest(asked);
+        place = {change.machine, change.start, change.end, change.timeUsage, program().person.Id};
+        before = period.GetStatusByTime(change.machine, change.start) ? period.Id_TU : QString();
         changed.id = Tstu::Insert(change.stamp, place, {.showMessage = false}, change.shownAdvice);
         if (changed.id.isEmpty())
             return false;
         period.FillRecord(changed.id, place);
         neighbours = period.TimeUsagesAdjust({.nowInWindow = change.nowInWindow, .integration = true},
                                              change.shownAdvice);
-        return !(change.refusesOverlap && neighbours.overlaps);
+        return !neighbours.overlaps;
     });
     if (!isStored && neighbours.overlaps) {
         VarnekLan::ShowMessage(u"NotOwnerIns"_s);
@@ -205,7 +237,10 @@ void SyncTimeUsagesWithERP(const QString &machine, const QString &orderId,
     QString cancelledId;
     QHash<QString, QString> orders; // a neighbour may belong to another one
     for (const Tstu::Adjustment &change : changes) {
-        Tstu &period = periods[change.id.toUpper()];
+        const auto known = periods.find(change.id.toUpper());
+        if (known == periods.end()) // another neighbour has taken its place
+            continue;
+        Tstu &period = *known;
         const bool cancels = change.operation == Tstu::Adjustment::Before;
         if (!cancels) {
             QString &order = orders[change.id] = orderNumberAt(machine, change.start);

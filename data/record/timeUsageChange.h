@@ -15,9 +15,8 @@ struct TimeUsageChange {
     bool notifyResponsibles = false;
     bool nowInWindow = false; // see Tstu::AdjustOptions
     bool syncWithErp = false;
-    // Refuses times that a neighbour of somebody else does not make room for: they would count twice.
-    bool refusesOverlap = false;
-    QString limit; // until when standards follow
+    bool followsLatest = false; // nobody typed the start: it begins now when the latest record began later
+    QString limit;              // until when standards follow
     QString comment;
     std::function<void()> showInspections; // when some begin; opens their window
 };
@@ -25,6 +24,7 @@ struct ChangedTimeUsage {
     QString id; // of the new period; empty: it was refused, and the user knows
     QStringList adjusted;
 };
+// Times that a neighbour of somebody else does not make room for are refused: they would count twice.
 // The flag tells whether there are self-inspections to do now; otherwise it stays as it was.
 ChangedTimeUsage ChangeMachineTimeUsage(const TimeUsageChange &change, bool &hasLaunched);
 

@@ -84,7 +84,10 @@ struct Excess {
 class Modification {
 public:
     Modification(const Tstu &period, const TimeUsageChange &change)
-        : m_period(period), m_change(change), m_following(startOfNext(change.start)),
+        : m_period(period), m_change(change),
+          m_following(Tstu::NextStart(
+              change.machine, VarnekUtiCommon::StampAfter(std::max(change.start, period.StartTime()), 1),
+              period.Id)),
           m_end(change.end.isEmpty() ? m_following : change.end),
           m_limited(GetMachineMaxTimeAndNext(change.machine, change.timeUsage, change.start, m_end)),
           m_place{change.machine, change.start, m_limited.end, change.timeUsage, period.Id_Author} {}
@@ -116,17 +119,6 @@ public:
     }
 
 private:
-    // Of another period after that moment; empty: there is none.
-    QString startOfNext(const QString &moment) const {
-        const EdbRows next({.table = u"TSTU"_s,
-                            .fields = u"MachDate"_s,
-                            .where = machineRange(m_change.machine, VarnekUtiCommon::StampAfter(moment, 1)) +
-                                     u" AND Id<>"_s + sqlText(m_period.Id),
-                            .limit = 1});
-        requireAnswer();
-        return next ? VarnekUtiCommon::StampOf(next.text("MachDate")) : QString();
-    }
-
     bool startMoves() const { return m_change.start != m_period.StartTime(); }
     bool endMoves() const { return m_limited.end != m_period.EndTime; }
 
@@ -177,15 +169,19 @@ private:
             assignments.setKey(u"Id_Sync"_s, m_syncId);
         if (!m_link.isEmpty())
             assignments.setKey(u"Link"_s, m_link);
-        if (!Tstu::Modify(assignments, m_period.Id, &error) || (m_limited.isCut() && !insertExcess(error)) ||
-            (endsPresentState() && !insertPresentState(error)))
+        if (!Tstu::Modify(assignments, m_period.Id, &error))
+            return false;
+        if (hasLeft())
+            add(m_neighbours, Tstu(m_period).TimeUsagesAdjust({.deleting = true, .integration = true},
+                                                              m_change.shownAdvice));
+        if ((m_limited.isCut() && !insertExcess(error)) || (endsPresentState() && !insertPresentState(error)))
             return false;
         adjust(m_period.Id, m_place, m_isActual);
         bool excessIsActual = false; // the station knows it from the records
         if (!m_excess.id.isEmpty())
             adjust(m_excess.id, m_excess.place, excessIsActual);
         const bool isMoved = startMoves() || m_end != m_period.EndTime;
-        if (!m_change.refusesOverlap || !isMoved || !m_neighbours.overlaps)
+        if (!isMoved || !m_neighbours.overlaps)
             return true;
         error = VarnekLan::GetMessageText(u"AdjNotOwner"_s);
         return false;
@@ -201,10 +197,16 @@ private:
         return !m_excess.id.isEmpty();
     }
 
+    // Its neighbours take a place that it no longer touches.
+    bool hasLeft() const {
+        return (!m_period.EndTime.isEmpty() && m_change.start >= m_period.EndTime) ||
+               (!m_end.isEmpty() && m_end <= m_period.StartTime());
+    }
+
     // The machine always is in some state: behind an end that somebody gave the present one it is to be
     // explained.
     bool endsPresentState() const {
-        return m_period.EndTime.isEmpty() && !m_end.isEmpty() && m_following.isEmpty();
+        return m_period.EndTime.isEmpty() && !m_end.isEmpty() && m_following.isEmpty() && !hasLeft();
     }
     bool insertPresentState(QString &error) const {
         return !Tstu::Insert(m_change.stamp, {m_change.machine, m_end, {}, u"FAI"_s, program().person.Id},
@@ -216,7 +218,8 @@ private:
         Tstu placed;
         placed.FillRecord(id, place, program().person.Id);
         const Tstu::Adjusted adjusted = placed.TimeUsagesAdjust(
-            {.nowInWindow = m_change.nowInWindow, .integration = true}, m_change.shownAdvice);
+            {.nowInWindow = m_change.nowInWindow, .isPresent = true, .integration = true},
+            m_change.shownAdvice);
         isActual = adjusted.statusIsActual;
         add(m_neighbours, adjusted);
     }
@@ -280,8 +283,9 @@ bool ModifyPeriod(const Tstu &period, const TimeUsageChange &change, bool &hasLa
 
 // --- Deleting
 
-// False, and the person was told, when the ERP system insists on its report.
-static bool withdraw(const Tstu &period, const WorkOrder &order) {
+// The period has no id there any more. False, and the person was told, when the ERP system insists on its
+// report.
+static bool withdraw(Tstu &period, const WorkOrder &order) {
     using namespace modInterfaceClient;
     QString error;
     const Result result =
@@ -292,6 +296,8 @@ static bool withdraw(const Tstu &period, const WorkOrder &order) {
                                          .unit = u"SEC"_s,
                                          .timeUsageClass = timeLine::erpClass(period.Id_TU)},
                                         true, period.Id_Sync, error);
+    if (result == Accepted)
+        period.Id_Sync.clear();
     if (!timeLine::isRefused(result))
         return true;
     showNotice(VarnekLan::GetMessageText(result == RefusedWithId ? u"ERP_Cancel_Failed"_s
@@ -305,8 +311,8 @@ bool DeletePeriod(const Tstu &period, const TimeUsageChange &change) {
     const QString machine = period.Id_Process();
     const QString start = period.StartTime();
     const WorkOrder order = change.syncWithErp ? orderAt(machine, start) : WorkOrder();
-    const bool isWithdrawn = !period.Id_Sync.isEmpty() && order.isClosed;
-    if (isWithdrawn && !withdraw(period, order))
+    Tstu reported = period;
+    if (!period.Id_Sync.isEmpty() && order.isClosed && !withdraw(reported, order))
         return false;
 
     Tstu place;
@@ -320,14 +326,15 @@ bool DeletePeriod(const Tstu &period, const TimeUsageChange &change) {
             neighbours = place.TimeUsagesAdjust(
                 {.deleting = true, .nowInWindow = change.nowInWindow, .integration = true},
                 change.shownAdvice);
+            timeLine::settleGone(reported);
             return true;
         },
         &error);
-    if (isWithdrawn)
-        timeLine::settleWithErp(period.Id, order.number);
     if (!isDeleted) {
-        if (isWithdrawn) // else the ERP system refuses each further attempt
+        if (reported.Id_Sync != period.Id_Sync) { // else the ERP system refuses each further attempt
             timeLine::modify(ChangeRecord::update(u"TSTU"_s).setKey(u"Id_Sync"_s, {}), period.Id);
+            timeLine::settleWithErp(period.Id, order.number);
+        }
         VarnekLan::ShowMessage(u"3"_s, VarnekLan::TranslateText(u"Update"_s),
                                VarnekLan::TranslateText(u"ImputTIUS"_s).toLower() + u" 4: "_s + error);
         return false;

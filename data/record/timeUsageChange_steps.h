@@ -1,5 +1,5 @@
-// What all changes of a machine's states have in common: only for timeUsageChange.cpp and
-// timeUsageChange_periods.cpp.
+// What all changes of a machine's states have in common: only for timeUsageChange*.cpp and
+// Tstu_adjusting.cpp.
 #pragma once
 #include "comm/modInterfaceClient.h"
 #include "data/record/timeUsageChange.h"
@@ -26,6 +26,8 @@ quint8 erpClass(const QString &timeUsage);
 bool isRefused(modInterfaceClient::Result result);
 // After a change, or an attempt: what the ERP system has of the period otherwise stays open (erpLedger).
 void settleWithErp(const QString &period, const QString &orderId);
+// The period is gone. Within its transaction: whatever the ERP system has of it is taken back.
+void settleGone(const Tstu &period);
 // "Sync" or "Cancel" was refused. It is told in a notice, so that the work goes on.
 void tellRefused(const QString &what, modInterfaceClient::Result result, const QString &error);
 

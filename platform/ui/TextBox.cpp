@@ -64,6 +64,7 @@ void TextBox::makeLine() {
     m_line->setContextMenuPolicy(Qt::NoContextMenu);
     embed(m_line);
     connect(m_line, &QLineEdit::textEdited, this, [this] {
+        m_isToBeReplaced = false;
         joinPastedCells();
         const int added = int(m_line->text().size()) - m_lengthBefore;
         if (added > 0)
@@ -85,6 +86,8 @@ bool TextBox::eventFilter(QObject *watched, QEvent *event) {
                static_cast<QFocusEvent *>(event)->reason() == Qt::ActiveWindowFocusReason) {
         m_line->setSelection(m_keptStart, m_keptLength);
     }
+    if (watched == m_line && event->type() == QEvent::MouseButtonPress)
+        m_selectsAll |= std::exchange(m_isToBeReplaced, false);
     // What the press that brought the focus would take away again.
     const bool isRelease = watched == m_line && event->type() == QEvent::MouseButtonRelease;
     if (isRelease && std::exchange(m_selectsAll, false) && !m_line->hasSelectedText())

@@ -55,6 +55,9 @@ public:
     void setScrollBars(int bars);
     int alignment() const { return m_alignment; }
     void setAlignment(int alignment);
+    // The next press selects the whole text, as the one that brings the focus does: something is wrong with
+    // it, and it is typed anew.
+    void selectAtNextPress() { m_isToBeReplaced = true; }
     // Pale text that says what belongs into the empty box.
     void setPlaceholder(const QString &text);
 
@@ -90,6 +93,7 @@ private:
     int m_keptStart = 0; // of the selection, while another window has the keyboard
     int m_keptLength = 0;
     bool m_selectsAll = false; // by the press that is going on
+    bool m_isToBeReplaced = false;
 };
 
 } // namespace ui

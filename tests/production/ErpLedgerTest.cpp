@@ -106,6 +106,17 @@ protected:
 
 } // namespace
 
+// It was told that an order moves, and then it could not.
+TEST_F(ErpLedgerTest, WhereAnOrderStaysIsToldUntilItIsHeard) {
+    const QString order = rows(u"SELECT Id FROM z9sche ORDER BY Id LIMIT 1"_s);
+    erp.mood = Accounts::Away;
+    erpLedger::tellPlace(order);
+    erp.mood = Accounts::Fine;
+    EXPECT_TRUE(erpLedger::sendOpen());
+    EXPECT_TRUE(erp.lastRequest().contains("ScheReschedule")) << erp.lastRequest().toStdString();
+    EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9erpl"_s), u"0"_s);
+}
+
 TEST_F(ErpLedgerTest, ACorrectionCountsOnceWhateverTheErpSystemDoes) {
     clockwork::freezeAt(clockwork::localNow());
     add(u"X1"_s, 100);

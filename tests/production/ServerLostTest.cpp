@@ -103,6 +103,12 @@ TEST_F(ServerLostTest, AStateCountsOnce) {
     emit insert.clicked();
     EXPECT_EQ(told, QStringList(away()));
 
+    // Nobody knows which shift it is: what is shown stays.
+    const QString shown = window.StrDateTime + window.StrDateTimeLimit;
+    EXPECT_FALSE(window.ShowIt({.machine = u"PK01"_s, .refresh = true}));
+    EXPECT_EQ(told, QStringList({away(), away()}));
+    EXPECT_EQ(window.StrDateTime + window.StrDateTimeLimit, shown);
+
     startAgain();
     emit insert.clicked();
     EXPECT_EQ(plant.run(u"SELECT COUNT(*),MIN(Id_TU) FROM z9tstu WHERE Id_Author='SHORVAT'"_s),

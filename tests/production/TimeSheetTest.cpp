@@ -10,13 +10,16 @@ using namespace Qt::StringLiterals;
 class TimeSheetTest : public ProductionTest {
 protected:
     TimeSheetTest() {
-        const QDateTime noon(QDate(2024, 5, 6), QTime(12, 0), Qt::UTC);
-        clockwork::freezeAt(noon);
-        Regional::SetNow(noon); // the program may have corrected its clock by a second
+        passTo(QTime(12, 0));
         program().link.lastOpened = Regional::SafeNow();
         database().run(u"DELETE FROM z9tstu WHERE MachDate LIKE 'IM03%'"_s);
         add({u"0530 PRO 0700"_s, u"0700 FAI 0720"_s, u"0720 PRO -"_s});
         sheet.load();
+    }
+    static void passTo(const QTime &time) {
+        const QDateTime now(QDate(2024, 5, 6), time, Qt::UTC);
+        clockwork::freezeAt(now);
+        Regional::SetNow(now); // the program may have corrected its clock by a second
     }
     static QString stamp(const QString &time) { return u"20240506"_s + time + u"00"_s; }
     void add(const QStringList &periods) {
@@ -220,6 +223,8 @@ TEST_F(TimeSheetTest, TypedTimesMustBePossible) {
     const struct {
         QString start, end, message;
     } cases[] = {{u"05:50:00"_s, u"06:10:00"_s, u"OutOfWindow"_s}, // before the shift
+                 {u"14:00:00"_s, {}, u"OutOfWindow"_s},            // that is the next one
+                 {u"07:00:00"_s, u"07:00:00"_s, u"GreaterEnd"_s},  // where the stop begins
                  {u"08:00:00"_s, u"08:00:00"_s, u"GreaterEnd"_s},
                  {u"12:00:01"_s, {}, u"FuturDateTimeNotAllowed"_s}};
     for (const auto &one : cases) {
@@ -260,6 +265,26 @@ TEST_F(TimeSheetTest, TimesInAWeekBelongToTheirRecord) {
     press(u"cmdModify"_s);
     EXPECT_EQ(told, QStringList());
     EXPECT_EQ(periods(), u"0530 PRO 0705, 0705 MAT 0720, 0720 PRO -"_s);
+
+    // Across midnight, and for days.
+    const struct {
+        QString start, end, typed, becomes;
+    } cases[] = {{u"0505230000"_s, u"0506010000"_s, u"23:30:00"_s, u"0505233000"_s},
+                 {u"0505230000"_s, u"0505233000"_s, u"01:00:00"_s, u"0506010000"_s},
+                 {u"0503220000"_s, u"0506010000"_s, u"23:30:00"_s, u"0505233000"_s}};
+    for (const auto &one : cases) {
+        database().run(u"DELETE FROM z9tstu WHERE MachDate LIKE 'IM03%'"_s);
+        database().run(
+            u"INSERT INTO z9tstu (Id,MachDate,Id_TU,EndTime,Secs) VALUES "
+            "('A','IM032024%1','MAT','2024%2',1),('B','IM032024%2','PRO','',0)"_s.arg(one.start, one.end));
+        hand::key(sheet, Qt::Key_F5);
+        hand::key(sheet, Qt::Key_Up); // the last one
+        hand::key(sheet, Qt::Key_Up);
+        enter(u"txtEndTime"_s, one.typed);
+        press(u"cmdModify"_s);
+        EXPECT_EQ(rows(u"SELECT EndTime FROM z9tstu WHERE Id='A'"_s), u"2024"_s + one.becomes);
+    }
+    EXPECT_EQ(told, QStringList());
 }
 
 TEST_F(TimeSheetTest, PeriodsAreInsertedDividedAndDeleted) {
@@ -350,19 +375,56 @@ TEST_F(TimeSheetTest, OperatorsAreHeldToTheirRights) {
         EXPECT_EQ(std::exchange(told, {}).join(u'|'), message) << start.toStdString();
     }
     EXPECT_EQ(periods(), u"0530 PRO 0700, 0700 FAI 0720, 0720 PRO 1101, 1101 MAT -"_s);
+
+    // Nor does a period that is still open to them reach back there.
+    hand::key(sheet, Qt::Key_Up);
+    enter(u"txtStartTime"_s, u"10:59:00"_s);
+    press(u"cmdModify"_s);
+    EXPECT_EQ(told, QStringList(texts(u"NotOwnerIns"_s)));
+    EXPECT_TRUE(periods().endsWith(u"1101 MAT -"_s));
 }
 
 TEST_F(TimeSheetTest, OtherWindowsLetAStateBegin) {
     sheet.ShowIt({.machine = u"IM03"_s, .show = false});
     bool launched = false;
-    sheet.StrDateTimeToInsert = u"20240505100000"_s; // not in this shift
-    EXPECT_FALSE(sheet.SelectTUAndProceed(u"SET"_s, frmTimeSheet::InsertPeriod, {}, launched));
-    EXPECT_TRUE(sheet.EntryWasCancelled());
     sheet.StrDateTimeToInsert = stamp(u"1130"_s);
     EXPECT_TRUE(sheet.SelectTUAndProceed(u"SET"_s, frmTimeSheet::InsertPeriod, {}, launched));
     EXPECT_TRUE(sheet.EntryWasEntered());
     EXPECT_TRUE(periods().endsWith(u"0720 PRO 1130, 1130 SET -"_s)) << periods().toStdString();
     EXPECT_EQ(sheet.StrDateTimeToInsert, QString());
+
+    // The shift has ended meanwhile, and the station has just recorded a state.
+    passTo(QTime(14, 1));
+    database().run(
+        u"UPDATE z9tstu SET EndTime='%1',Secs=9000 WHERE Id_TU='SET' AND EndTime=''"_s.arg(stamp(u"1400"_s)));
+    add({u"1400 PRO -"_s});
+    sheet.StrDateTimeToInsert = stamp(u"1359"_s);
+    EXPECT_TRUE(sheet.SelectTUAndProceed(u"SET"_s, frmTimeSheet::InsertPeriod, {}, launched));
+    EXPECT_EQ(told, QStringList());
+    EXPECT_TRUE(periods().endsWith(u"1130 SET 1400, 1400 PRO 1401, 1401 SET -"_s)) << periods().toStdString();
+}
+
+// Whoever enters a time finds the present one, and not that of the opening.
+TEST_F(TimeSheetTest, TheStartFollowsTheClockUntilSomebodyTypes) {
+    database().run(u"UPDATE z9tstu SET Id_TU='MAT' WHERE Id='P2'"_s); // no stop without a cause is selected
+    sheet.ShowIt({.machine = u"IM03"_s});
+    press(u"cmdEditTU"_s);
+    EXPECT_EQ(text(u"txtStartTime"_s), u"12:00:00"_s);
+    passTo(QTime(12, 5));
+    hand::waitUntil([&] { return text(u"txtStartTime"_s) == u"12:05:00"; });
+    enter(u"txtTimeUsageId"_s, u"SET"_s);
+    press(u"cmdInsert"_s);
+    EXPECT_TRUE(periods().endsWith(u"0720 PRO 1205, 1205 SET -"_s)) << periods().toStdString();
+
+    const auto after = [&](const QTime &time) {
+        passTo(time);
+        emit sheet.findChild<ui::Timer *>(u"tmrClock"_s)->ticked();
+        return text(u"txtStartTime"_s);
+    };
+    hand::key(sheet, Qt::Key_Up); // the period that has just begun
+    EXPECT_EQ(after(QTime(12, 6)), u"12:05:00"_s);
+    enter(u"txtStartTime"_s, u"12:01:00"_s);
+    EXPECT_EQ(after(QTime(12, 7)), u"12:01:00"_s);
 }
 
 TEST_F(TimeSheetTest, ARefusedStateIsNotReplacedByTheOneInTheEntry) {

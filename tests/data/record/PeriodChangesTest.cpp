@@ -100,6 +100,14 @@ TEST_F(PeriodChangesTest, TypedAndEmptiedEndsKeepTheTimeLineWhole) {
               u"0700 RUN 0800, 0800 CLN 0830, 0830 IDL 0850, 0850 HOL 1000, 1000 FAI -"_s);
 }
 
+// Moved back it covers what lies between, and moved away it leaves the machine in the state before.
+TEST_F(PeriodChangesTest, TheMachineHasOnePresentState) {
+    EXPECT_TRUE(modify(u"P3"_s, to(u"RUN"_s, u"0750"_s, {})));
+    EXPECT_EQ(periodsOf(u"M1"_s), u"0700 RUN 0750, 0750 RUN -"_s);
+    EXPECT_TRUE(modify(u"P3"_s, to(u"HOL"_s, u"0700"_s, u"0720"_s)));
+    EXPECT_EQ(periodsOf(u"M1"_s), u"0700 HOL 0720, 0720 RUN -"_s);
+}
+
 TEST_F(PeriodChangesTest, TheCommentStaysWithThePeriod) {
     modMain::TimeUsageChange change = to(u"HOL"_s, u"0800"_s, u"0850"_s);
     change.notifyResponsibles = true;
@@ -200,6 +208,26 @@ TEST_F(PeriodChangesTest, TheErpSystemHearsOfNeighboursForTheirOwnOrder) {
                        .mid(1)
                        .join(u' ');
     EXPECT_EQ(reports, QStringList({u"10 P2"_s, u"10 P2"_s, u"11 P3"_s}));
+}
+
+TEST_F(PeriodChangesTest, TheErpSystemForgetsWhatIsGoneAndHearsWhatHasGrown) {
+    HttpServer server([](const QByteArray &) { return HttpServer::answer(200, "OK", "[0]S8"); });
+    connectErp(server.address());
+    const auto ledger = [] { return ask(u"SELECT Link,State,Id_Sync FROM z9erpl"_s); };
+    modMain::TimeUsageChange change = to(u"FAI"_s, u"0900"_s, u"0910"_s);
+    change.syncWithErp = true;
+    EXPECT_TRUE(modify(u"P2"_s, change)); // P1 fills its place
+    EXPECT_EQ(periodsOf(u"M1"_s), u"0700 RUN 0850, 0850 RUN 0900, 0900 FAI 0910, 0910 RUN -"_s);
+    EXPECT_TRUE(server.requests().join().contains("tu=P1"));
+
+    database().run(
+        u"DELETE FROM z9erpl;UPDATE z9tstu SET Id_Sync='';INSERT INTO z9erpl (Id,Link,State) VALUES ('E','TSTUP1',1)"_s);
+    EXPECT_TRUE(DeletePeriod(period(u"P1"_s), to({}, {}, {}))); // its report still waits
+    EXPECT_EQ(ledger(), QString());
+
+    database().run(u"UPDATE z9tstu SET Id_Sync='S9' WHERE Id='P2'"_s); // the central station has reported it
+    EXPECT_TRUE(modify(u"P3"_s, to(u"RUN"_s, u"0850"_s, u"0930"_s)));
+    EXPECT_EQ(ledger(), u"TSTUP2 2 S9"_s);
 }
 
 TEST_F(PeriodChangesTest, WhatTheErpSystemKnowsOutlivesAFailedChange) {

@@ -1,11 +1,12 @@
 // The periods of a machine always touch each other: whatever is inserted, changed, divided and deleted, every
 // second belongs to exactly one.
-#include "core/db/runInTransaction.h"
+#include "core/lang/MessageWindow.h"
 #include "core/system/ProgramState.h"
 #include "data/people/Pers.h"
-#include "data/record/Tstu.h"
+#include "data/record/timeUsageChange.h"
 #include "platform/clock.h"
 #include "tests/support/ScratchDatabase.h"
+#include "tests/support/Texts.h"
 
 #include <random>
 
@@ -46,17 +47,20 @@ public:
         fill(period.start, end, last.isEmpty() && end == length ? u"FAI"_s : last);
     }
 
-    // What is left of the old place goes to the neighbours.
+    // What is left of the old place goes to the neighbours. The present state stays the present one, or
+    // leaves a stop to be explained behind its end.
     void move(const Period &from, const Period &to, const QString &timeUsage, const QList<int> &otherStarts) {
-        const bool leaves = to.start >= endOf(from) || endAt(to, otherStarts) <= from.start;
-        if (leaves) {
+        const int last = std::max(from.start, to.start);
+        const int end = from.end < 0 ? endOf(to) : endAt({last, to.end}, otherStarts);
+        if (to.start >= endOf(from) || end <= from.start) {
             remove(from);
         } else {
-            const QString next = endOf(from) < length ? m_seconds[endOf(from)] : QString();
-            fill(from.start, std::max(from.start, to.start), before(from.start));
-            fill(std::max(from.start, to.start), endOf(from), next);
+            const QString next = endOf(from) < length ? m_seconds[endOf(from)] : u"FAI"_s;
+            fill(from.start, last, before(from.start));
+            fill(last, endOf(from), next);
         }
-        insert(to, timeUsage, otherStarts);
+        fill(to.start, end, timeUsage);
+        fillGap(end, timeUsage);
     }
 
     void divide(const Period &period, int at) { fill(at, endOf(period), u"FAI"_s); }
@@ -91,27 +95,40 @@ protected:
     TimeLineTest() {
         program().device.CurrentDeviceId = u"T1"_s;
         program().person.Id = u"A"_s;
+        useTexts();
+        messageWindow().showNotice = [](const QString &, int) {};
         program().person.Roles = qint64(1) << Pers::Supervisor;
         clockwork::freezeAt(VarnekUtiCommon::StampToDate(stampOf(length)));
         database().run(
             u"INSERT INTO z9tstu (Id,MachDate,Id_TU) VALUES ('other','M1020240229235700','RUN')"_s);
     }
-    ~TimeLineTest() override { clockwork::unfreeze(); }
+    ~TimeLineTest() override {
+        clockwork::unfreeze();
+        messageWindow() = {};
+    }
 
     static QList<Tstu> periods() {
-        return Tstu::LoadPeriod(u"M1"_s, u"20200101000000"_s, u"20990101000000"_s);
+        QList<Tstu> all = Tstu::LoadPeriod(u"M1"_s, u"20200101000000"_s, u"20990101000000"_s);
+        all.removeIf([](const Tstu &one) { return one.EndTime == one.StartTime(); });
+        return all;
+    }
+    // Two states in one second, or a careless hand: it holds no time and must stay like that.
+    static void addOneWithoutTime(int number, int second) {
+        database().run(
+            u"INSERT INTO z9tstu (Id,MachDate,Id_TU,EndTime,Id_Author) VALUES ('Z%1','M1%2','ZERO','%2','A')"_s
+                .arg(QString::number(number), stampOf(second)));
     }
     static Model::Period placeOf(const Tstu &period) {
         return {SecondsBetween(beginning, period.StartTime()),
                 period.EndTime.isEmpty() ? -1 : SecondsBetween(beginning, period.EndTime)};
     }
-    static Tstu::Place place(const Model::Period &period, const QString &timeUsage) {
-        return {u"M1"_s, stampOf(period.start), stampOf(period.end), timeUsage, u"A"_s};
-    }
-    static void adjust(const QString &id, const Tstu::Place &place, bool deleting = false) {
-        Tstu placed;
-        placed.FillRecord(id, place);
-        placed.TimeUsagesAdjust({.deleting = deleting, .nowInWindow = true});
+    static modMain::TimeUsageChange to(const Model::Period &period, const QString &timeUsage) {
+        return {.machine = u"M1"_s,
+                .stamp = GetNowStamp(),
+                .start = stampOf(period.start),
+                .end = stampOf(period.end),
+                .timeUsage = timeUsage,
+                .nowInWindow = true};
     }
 
     // Empty when the periods touch each other and the last one is open.
@@ -141,6 +158,8 @@ protected:
         return {};
     }
 
+    ShownMessages messages;
+
     // Changes the periods at random. The model doesn't know maximum times; they only must leave no gap.
     static void play(int steps, const QStringList &limited = {});
 };
@@ -153,7 +172,10 @@ void TimeLineTest::play(int steps, const QStringList &limited) {
         return Model::Period{start, number(0, 3) == 0 ? -1 : number(start + 1, length - 1)};
     };
     Model model;
+    bool hasLaunched = false;
     for (int step = 0; step < steps; ++step) {
+        if (step % 5 == 0)
+            addOneWithoutTime(step, number(0, length - 1));
         const QList<Tstu> all = periods();
         const QString timeUsage = limited.isEmpty() ? u"%1"_s.arg(step, 4, 10, QChar(u'0'))
                                                     : limited[number(0, int(limited.size()) - 1)];
@@ -172,32 +194,21 @@ void TimeLineTest::play(int steps, const QStringList &limited) {
             if (!chosen.Id.isEmpty())
                 otherStarts.insert(std::lower_bound(otherStarts.begin(), otherStarts.end(), old.start),
                                    old.start);
-            const QString id = Tstu::Insert(GetNowStamp(), place(next, timeUsage), {});
-            ASSERT_FALSE(id.isEmpty());
-            adjust(id, place(next, timeUsage));
+            ASSERT_FALSE(ChangeMachineTimeUsage(to(next, timeUsage), hasLaunched).id.isEmpty());
             model.insert(next, timeUsage, otherStarts);
         } else if (kind == 1) {
             const Model::Period next = randomPlace();
             what = u"move %1-%2 to %3-%4"_s.arg(old.start).arg(old.end).arg(next.start).arg(next.end);
-            ASSERT_TRUE(Tstu::Modify(ChangeRecord::update(u"TSTU"_s)
-                                         .setKey(u"MachDate"_s, u"M1"_s + stampOf(next.start))
-                                         .set(u"EndTime"_s, stampOf(next.end))
-                                         .set(u"Secs"_s, next.end < 0 ? 0 : next.end - next.start)
-                                         .setKey(u"Id_TU"_s, timeUsage),
-                                     chosen.Id));
-            adjust(chosen.Id, place(next, timeUsage));
+            ASSERT_TRUE(ModifyPeriod(chosen, to(next, timeUsage), hasLaunched)) << what.toStdString();
             model.move(old, next, timeUsage, otherStarts);
         } else if (kind == 2 && model.endOf(old) - old.start > 1) {
             const int at = number(old.start + 1, model.endOf(old) - 1);
             what = u"divide %1-%2 at %3"_s.arg(old.start).arg(old.end).arg(at);
-            ASSERT_TRUE(Tstu::DivideByTwo(
-                chosen.Id, u"M1"_s, {{stampOf(old.start), stampOf(at)}, {stampOf(at), stampOf(old.end)}},
-                u"A"_s, ChangeRecord::update(u"TSTU"_s)));
+            ASSERT_TRUE(DividePeriod(chosen, stampOf(at), to({}, {})));
             model.divide(old, at);
         } else {
             what = u"delete %1-%2"_s.arg(old.start).arg(old.end);
-            ASSERT_TRUE(chosen.Delete());
-            adjust(chosen.Id, place(old, chosen.Id_TU), true);
+            ASSERT_TRUE(DeletePeriod(chosen, to({}, {})));
             model.remove(old);
         }
         const QList<Tstu> now = periods();
@@ -213,6 +224,7 @@ TEST_F(TimeLineTest, HasNoGapAndNoOverlapWhateverIsChanged) {
     EXPECT_EQ(
         database().run(u"SELECT COUNT(*) FROM z9tstu WHERE MachDate LIKE 'M10%' AND EndTime=''"_s).trimmed(),
         u"1"_s);
+    EXPECT_EQ(messages.texts, QStringList());
 }
 
 // Several people and the machine itself record on it, and nobody may change what others have entered. What a
@@ -250,18 +262,11 @@ TEST_F(TimeLineTest, NobodyLeavesAHoleBesideSomebodyElse) {
                 u"SELECT Id,MachDate,EndTime FROM z9tstu WHERE Id_Author='B' ORDER BY Id"_s);
         };
         others = othersPeriods();
-        runInTransaction([&] {
-            Tstu placed;
-            placed.FillRecord(chosen.Id, place(deletes ? old : next, u"SET"_s));
-            if (deletes ? !chosen.Delete()
-                        : !Tstu::Modify(ChangeRecord::update(u"TSTU"_s)
-                                            .setKey(u"MachDate"_s, u"M1"_s + stampOf(next.start))
-                                            .set(u"EndTime"_s, stampOf(next.end))
-                                            .set(u"Secs"_s, next.end < 0 ? 0 : next.end - next.start),
-                                        chosen.Id))
-                return false;
-            return !placed.TimeUsagesAdjust({.deleting = deletes, .nowInWindow = true}).overlaps;
-        });
+        bool hasLaunched = false;
+        if (deletes)
+            DeletePeriod(chosen, to({}, {}));
+        else
+            ModifyPeriod(chosen, to(next, u"SET"_s), hasLaunched);
         ASSERT_EQ(brokenAt(periods()), QString())
             << "step " << step << (deletes ? ", delete " : ", move ") << old.start << "-" << old.end << " to "
             << next.start << "-" << next.end;

@@ -450,4 +450,8 @@ TEST(TextBox, APressReplacesWhatIsSelectedOnEntering) {
     hand::click(*box);
     hand::type(*box, u"1"_s);
     EXPECT_EQ(box->text().size(), 3) << "the next press only puts the caret";
+    box->selectAtNextPress(); // it was refused
+    hand::click(*box);
+    hand::type(*box, u"12"_s);
+    EXPECT_EQ(box->text(), u"12"_s);
 }
