@@ -212,7 +212,8 @@ ChangeResult RewriteProduction(ChangedProduction &change) {
         answer = modInterfaceClient::SyncStockProduction(undone, after.Id_Sync, error);
         erpLedger::settle(newPerformance(undone), answer);
         if (answer == modInterfaceClient::Accepted)
-            Tspr::Update(after.Id, ChangeRecord::update(u"TSPR"_s).setKey(u"Id_Sync"_s, after.Id_Sync));
+            record::sendUpdate<Tspr>(after.Id,
+                                     ChangeRecord::update(u"TSPR"_s).setKey(u"Id_Sync"_s, after.Id_Sync));
     }
     return ChangeResult::NotChanged;
 }
@@ -327,7 +328,8 @@ DeleteResult DeleteProduction(const Tspr &record, int prodType, bool isReported)
             return keepAll();
     }
     if (isKept) {
-        if (Tspr::Update(record.Id, ChangeRecord::update(u"TSPR"_s).set(u"Id_Sync"_s, record.Id_Sync)))
+        if (record::sendUpdate<Tspr>(record.Id,
+                                     ChangeRecord::update(u"TSPR"_s).set(u"Id_Sync"_s, record.Id_Sync)))
             return DeleteResult::Kept;
         tellNotSaved(u"ImputProduct"_s);
         return DeleteResult::Failed;
