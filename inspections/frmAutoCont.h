@@ -55,7 +55,7 @@ private:
     bool areFiltersWrong();
     void search();
     // Somebody else has changed the task: the person sees it as it is now.
-    void showAgain(const QString &control);
+    void showAgain(QString control); // a copy: the list is read anew
     void emptyList();
     void loadTasks();
     void paintStatusFilter();

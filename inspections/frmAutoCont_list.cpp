@@ -218,7 +218,7 @@ void frmAutoCont::search() {
     fitRows(); // signs stand before the names now
 }
 
-void frmAutoCont::showAgain(const QString &control) {
+void frmAutoCont::showAgain(QString control) {
     m_fields.ClearFieldsModified();
     m_hasTyped = false;
     search();
@@ -230,7 +230,9 @@ void frmAutoCont::showAgain(const QString &control) {
 // Time has gone on since the list was read.
 void frmAutoCont::updateUrgency(int row) {
     ListedTask &task = listed(row);
-    task.colorRole = TaskUrgency(m_userTeams).roleOf(task.control, *task.task);
+    const int role = TaskUrgency(m_userTeams).roleOf(task.control, *task.task);
+    if (std::exchange(task.colorRole, role) != role)
+        showRow(row);
 }
 
 // The values and the answer.
