@@ -192,8 +192,12 @@ void frmTSSelect::accept() {
     if (!when || machine().isEmpty())
         return;
     const ui::WaitCursor wait(this);
-    cmdClose->setEnabled(false);
     const Shif::Period shift = Shif::PeriodAt(machine(), *when);
+    if (!shift.isCertain) {
+        VarnekLan::ShowMessage(u"DatabaseAway"_s);
+        return;
+    }
+    cmdClose->setEnabled(false);
     if (auto *window = dynamic_cast<ShowsMachine *>(visited().BackFrm()))
         window->ShowIt({.machine = machine(), .from = shift.from(), .to = shift.to(), .refresh = true});
     goBack();

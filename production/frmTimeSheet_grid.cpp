@@ -257,7 +257,8 @@ void frmTimeSheet::showNextFailure() {
     }
     const QString first = seesOtherShifts ? firstFailure() : QString();
     if (first.isEmpty()) {
-        VarnekLan::ShowMessage(u"NoMoreFAIs"_s);
+        if (!VarnekUti::TellUnanswered({}))
+            VarnekLan::ShowMessage(u"NoMoreFAIs"_s);
         return;
     }
     const Shif::Period shift = Shif::PeriodAt(StrId_Process, VarnekUtiCommon::StampToDate(first));

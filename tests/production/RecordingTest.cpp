@@ -589,8 +589,12 @@ TEST_F(RecordingTest, ShowsTheMachineAndShiftThatWereChosen) {
     VarnekUti::SelectCodeItem(u"AS02"_s, &hand::control<ui::ComboBox>(choice, u"cmbMachine"_s), false);
     const QDate yesterday = Regional::SafeNow().date().addDays(-1);
     hand::control<ui::TextBox>(choice, u"txtDate"_s).setText(yesterday.toString(u"dd/MM/yyyy"_s));
-    hand::control<ui::TextBox>(choice, u"txtStartTime"_s).setText(u"10:00"_s);
-    EXPECT_TRUE(accept.enabled());
+    auto &time = hand::control<ui::TextBox>(choice, u"txtStartTime"_s);
+    for (const auto &[typed, isTime] : {std::pair(u"9900"_s, false), std::pair(u"1000"_s, true)}) {
+        hand::click(time);
+        hand::type(time, typed);
+        EXPECT_EQ(accept.enabled(), isTime) << time.text().toStdString();
+    }
     emit accept.clicked();
     EXPECT_TRUE(window.visible() && !choice.visible());
     EXPECT_EQ(window.StrId_Process + window.StrDateTime,
