@@ -378,6 +378,7 @@ void frmMain::ResetMainWindow() {
     m_product.clear();
     m_comboArea.clear();
     m_measures = {};
+    m_measureChart = {};
     m_chosenKey.clear();
     m_chosenView = -1;
     m_viewBeforeAlert.reset();

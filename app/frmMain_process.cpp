@@ -113,6 +113,7 @@ void frmMain::SetGraphPeriod() {
 void frmMain::SetSelectedProcess(const QString &machine) {
     if (std::exchange(m_machine, machine) != machine) {
         m_measures = {};
+        m_measureChart = {}; // nobody presses the former one's samples
         m_consumption = {};
         lstMeasure->clear();
         m_status = {};

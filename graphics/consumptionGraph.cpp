@@ -95,6 +95,8 @@ void Graph::usePen(int color, int width) {
 }
 
 void Graph::draw() {
+    if (m_plot.width() < m_sheet.widthOf(u"00:00"_s) || m_plot.height() < m_sheet.line)
+        return; // no room
     usePen(m_sheet.grid, 1);
     modMain::DrawChartAxis(m_surface, m_axis, m_plot, modMain::AxisLeft);
     m_surface.drawText(m_surface.cell().left() + m_sheet.line / 2, m_sheet.line / 4, m_graph.unit);

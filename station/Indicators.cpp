@@ -89,21 +89,13 @@ void writeConsumption(const QString &id, const Slots &figures, const QList<doubl
     writeRow(u"OCEs"_s, id, values, u"OCELastUpdate"_s, stamp);
 }
 
-// Machines count by their time base.
-Slots average(const QList<Slots> &members) {
+Slots together(const QList<Slots> &members) {
     Slots area;
     for (int slot = 0; slot < slotCount; ++slot) {
-        Figures &sum = area[slot];
+        QList<Figures> figures;
         for (const Slots &member : members)
-            sum.base += member[slot].base;
-        for (const Slots &member : members) {
-            const Figures &one = member[slot];
-            const double weight = modCommon::SafeDivide(one.base, sum.base);
-            sum.availability += one.availability * weight;
-            sum.operativeAvailability += one.operativeAvailability * weight;
-            sum.performance += one.performance * weight;
-            sum.quality += one.quality * weight;
-        }
+            figures << member[slot];
+        area[slot] = machineFigures::together(figures);
     }
     return area;
 }
@@ -143,16 +135,27 @@ void Indicators::computeMachines(const QList<Mach> &machines) {
     const QString stamp = VarnekUtiCommon::DateToStamp(now);
     const QList<QDateTime> starts = slotStarts(now);
     const QString earliest = VarnekUtiCommon::DateToStamp(*std::min_element(starts.begin(), starts.end()));
+    const QString live = machineFigures::startOfLiveRecords();
     const QHash<QString, int> types = machineStates::types();
+    bool hasReadHistory = false; // a year of one machine takes a moment
     QStringList startStamps;
     for (const QDateTime &start : starts)
         startStamps << VarnekUtiCommon::DateToStamp(start);
     for (const Mach &machine : machines) {
-        const QList<Tstu> periods = Tstu::LoadPeriod(machine.Id, earliest, stamp);
-        const auto records = machineFigures::records(machine, earliest);
+        History &history = m_histories[machine.Id];
+        if (earliest < live && history.until != live && !std::exchange(hasReadHistory, true))
+            history = historyOf(machine, types, starts, live);
+        m_isOutdated |= earliest < live && history.until != live;
+        const QString since = std::max(earliest, live);
+        const QList<Tstu> periods = machineFigures::periods(machine.Id, since, stamp);
+        const auto records = machineFigures::records(machine, periods, types, since);
+        const QDateTime begin = VarnekUtiCommon::StampToDate(since);
         Slots &figures = m_figures[machine.Id];
-        for (int slot = 0; slot < starts.size(); ++slot)
-            figures[slot] = machineFigures::of(machine, periods, types, records, starts[slot], now);
+        for (int slot = 0; slot < starts.size(); ++slot) {
+            machineFigures::Sums sums =
+                machineFigures::sums(machine, periods, types, records, std::max(starts[slot], begin), now);
+            figures[slot] = Figures(sums += history.sums[size_t(slot)]);
+        }
         writeOee(u"OEEs"_s, machine.Id, figures, stamp);
         writeFailures(machine.Id, figures, stamp);
         if (m_countsConsumption && m_limitedTypes.contains(machine.Id))
@@ -162,12 +165,28 @@ void Indicators::computeMachines(const QList<Mach> &machines) {
     }
 }
 
+// What was made before the records of daily work begin stays as it is: counted once a day.
+Indicators::History Indicators::historyOf(const Mach &machine, const QHash<QString, int> &types,
+                                          const QList<QDateTime> &starts, const QString &until) {
+    History history{.until = until};
+    const QDateTime end = VarnekUtiCommon::StampToDate(until);
+    const QString from = VarnekUtiCommon::DateToStamp(*std::min_element(starts.begin(), starts.end()));
+    const QList<Tstu> periods = machineFigures::periods(machine.Id, from, until);
+    const auto records = machineFigures::records(machine, periods, types, from, until);
+    for (int slot = 0; slot < starts.size(); ++slot) {
+        if (starts[slot] < end)
+            history.sums[size_t(slot)] =
+                machineFigures::sums(machine, periods, types, records, starts[slot], end);
+    }
+    return history;
+}
+
 void Indicators::computeAreas() const {
     const QHash<QString, QStringList> areas = areaMachines();
     for (auto area = areas.begin(); area != areas.end(); ++area) {
         QList<Slots> members;
         for (const QString &machine : area.value())
             members << m_figures.value(machine);
-        writeOee(u"OEEL"_s, area.key(), average(members), VarnekUtiCommon::GetNowStamp());
+        writeOee(u"OEEL"_s, area.key(), together(members), VarnekUtiCommon::GetNowStamp());
     }
 }

@@ -22,11 +22,18 @@ public:
 private:
     void computeMachines(const QList<Mach> &machines);
     void computeAreas() const;
+    struct History {
+        QString until = {}; // stamp; empty: not read yet
+        std::array<machineFigures::Sums, slotCount> sums = {};
+    };
+    static History historyOf(const Mach &machine, const QHash<QString, int> &types,
+                             const QList<QDateTime> &starts, const QString &until);
 
     bool m_isOutdated = true;
     Interval m_round;
     QStringList m_left; // machines that this round has still to compute
     QHash<QString, Slots> m_figures;
+    QHash<QString, History> m_histories; // by machine
 
     // What machines consumed is counted less often.
     Interval m_consumptionRound;

@@ -235,9 +235,9 @@ JsonValue ServerApi::production(const HttpRequest &request) {
     QDateTime begin =
         std::max(VarnekUtiCommon::StampToDate(request[u"from"_s]), end.addSecs(-3600 * longest));
     const QString from = VarnekUtiCommon::DateToStamp(begin);
-    const QList<Tstu> periods = Tstu::LoadPeriod(machine.Id, from, to);
-    const auto records = machineFigures::records(machine, from, to);
     const QHash<QString, int> types = machineStates::types();
+    const QList<Tstu> periods = machineFigures::periods(machine.Id, from, to);
+    const auto records = machineFigures::records(machine, periods, types, from, to);
     const double expected = machine.G0 * machine.G1 * machine.G2 / 1'000'000;
     const auto hours = std::make_shared<JsonBag>();
     hours->setIsArray(true);

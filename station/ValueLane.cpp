@@ -9,6 +9,7 @@
 #include "data/people/Pers.h"
 #include "data/recordsById.h"
 #include "station/ChartText.h"
+#include "station/Settings.h"
 #include "station/database.h"
 #include "station/machineFigures.h"
 
@@ -23,6 +24,18 @@ class Colors {
 public:
     explicit Colors(int scheme) : m_scheme(scheme) {}
     QString role(int role) const { return text(value(role)); }
+    // Of a line: seen on the background.
+    QString line(int role) const {
+        constexpr int clear = 80;
+        const int color = value(role),
+                  background = value(m_scheme < 2 ? modCommon::WHITE : modCommon::GREY_DARK);
+        if (std::abs(brightness(color) - brightness(background)) >= clear)
+            return text(color);
+        int mixed = 0;
+        for (const int shift : {0, 8, 16})
+            mixed |= (((color >> shift & 255) * 2 + (isDark() ? 255 : 0) * 3) / 5) << shift;
+        return text(mixed);
+    }
     QString background() const { return role(m_scheme < 2 ? modCommon::WHITE : modCommon::GREY_DARK); }
     QString ink() const { return text(isDark() ? 0xFFFFFF : 0); }
     QString faint() const { return text(isDark() ? 0x808080 : 0xC8C8C8); }
@@ -59,7 +72,14 @@ private:
     QString word(const char *key) const { return modCommon::LookupLangText(QLatin1String(key), m_language); }
     double x(const QDateTime &time) const;
     double y(double value) const { return m_plot.bottom() - value / m_top * m_plot.height(); }
-    bool fits(const QString &text, double width) const { return double(text.size()) * m_em * 0.6 < width; }
+    // Chinese letters are as wide as they are high.
+    double widthOf(const QString &text) const {
+        double width = 0;
+        for (const QChar letter : text)
+            width += letter.unicode() >= 0x2E80 ? 1 : 0.6;
+        return width * m_em;
+    }
+    bool fits(const QString &text, double width) const { return widthOf(text) < width; }
     void scaleTo(double highest);
     QList<Column> columns() const;
 
@@ -121,12 +141,13 @@ Chart::Chart(const HttpRequest &request) : m_request(request), m_colors(themeOf(
     if (!record::loadById(request[u"process"_s], m_machine) || m_from >= m_to || !m_plot.isValid())
         return;
     m_machine.State.GetRecordById(m_machine.Id);
-    m_periods = Tstu::LoadPeriod(m_machine.Id, from, VarnekUtiCommon::DateToStamp(m_known));
-    m_records = machineFigures::records(m_machine, from, VarnekUtiCommon::DateToStamp(m_known));
     for (const Tius &timeUsage : record::load<Tius>({.table = u"TiUs"_s})) {
         m_timeUsages.insert(timeUsage.Id, timeUsage);
         m_types.insert(timeUsage.Id, timeUsage.TUType);
     }
+    const QString known = VarnekUtiCommon::DateToStamp(m_known);
+    m_periods = machineFigures::periods(m_machine.Id, from, known);
+    m_records = machineFigures::records(m_machine, m_periods, m_types, from, known);
 }
 
 QByteArray Chart::draw() {
@@ -179,7 +200,7 @@ void Chart::drawAxes() {
         const double height = y(m_top * part);
         m_text.line(m_colors.faint(), 1, {{m_plot.left(), height}, {m_plot.right(), height}});
         m_text.text(m_colors.ink(), ChartText::Right, {m_plot.left() - m_em / 2, height},
-                    QString::number(m_top * part, 'g', 6));
+                    QString::number(m_top * part, 'f', m_top < 10 ? 1 : 0));
     }
     // As many times as there is room for.
     constexpr int hour = 3600;
@@ -213,7 +234,7 @@ void Chart::drawLegend(const QList<std::pair<QString, QString>> &entries) {
     for (const auto &[color, name] : entries) {
         m_text.box(color, {left, 0.6 * m_em, 0.8 * m_em, 0.8 * m_em});
         m_text.text(m_colors.ink(), ChartText::Left, {left + 1.2 * m_em, m_em}, name);
-        left += double(name.size() + 4) * m_em * 0.65;
+        left += widthOf(name) + 2.6 * m_em;
     }
 }
 
@@ -261,9 +282,11 @@ void Chart::drawProducts() {
     QDateTime begin = m_from;
     QString running;
     const auto close = [&](const QDateTime &end) {
-        const QRectF box(QPointF(x(begin), top), QPointF(x(end), top + 1.8 * m_em));
-        if (running.isEmpty() || box.width() < 2)
+        if (running.isEmpty())
             return;
+        constexpr double narrowest = 2; // a short run is seen, too
+        const QRectF box(QPointF(x(begin), top),
+                         QPointF(std::max(x(end), x(begin) + narrowest), top + 1.8 * m_em));
         m_text.box(m_colors.faint(), box.adjusted(0, 0, -1, 0));
         const QString name = running + u"  "_s + products.value(running.toUpper()).DescByLang(m_language);
         for (const QString &text : {name, running}) {
@@ -276,16 +299,16 @@ void Chart::drawProducts() {
     for (const auto &record : std::as_const(m_records)) {
         if (!record.isGood || record.product == running)
             continue;
-        if (!running.isEmpty()) {
-            close(record.when);
-            begin = record.when;
-        }
+        close(record.when);
+        const QDateTime since = record.when.addSecs(-settings().number(u"MonProd"_s)); // what it stands for
+        begin = running.isEmpty() ? std::max(m_from, since) : record.when;
         running = record.product;
     }
     close(m_known);
 }
 
-// What was made, beside what could have been made and what is expected.
+// What was made, beside what could have been made and what is expected. As in the performance only that part
+// counts of the first record which was made in this time.
 void Chart::drawPath() {
     const double expected = m_machine.G0 * m_machine.G1 * m_machine.G2 / 1'000'000;
     QList<std::pair<QDateTime, double>> most{{m_from, 0}};
@@ -301,7 +324,9 @@ void Chart::drawPath() {
     QList<std::pair<QDateTime, double>> good{{m_from, 0}};
     double bad = 0; // was recorded as good before
     for (const auto &record : std::as_const(m_records)) {
-        good.append({record.when, good.last().second + (record.isGood ? record.quantity : -record.quantity)});
+        const double pieces =
+            record.isGood ? machineFigures::piecesMadeIn(record, m_from, m_known) : -record.quantity;
+        good.append({record.when, good.last().second + pieces});
         bad += record.isGood ? 0 : record.quantity;
     }
     good.append({m_known, good.last().second});
@@ -310,11 +335,11 @@ void Chart::drawPath() {
     const auto curve = [&](const QString &color, int width, const auto &values, double factor) {
         QList<QPointF> points;
         for (const auto &[time, value] : values)
-            points << QPointF(x(time), y(value * factor));
+            points << QPointF(x(time), y(std::max(0.0, value * factor))); // scrap may come first
         m_text.line(color, width, points);
     };
-    const QString maximum = m_colors.middle(), target = m_colors.role(modCommon::GREEN_DARK),
-                  made = m_colors.role(modCommon::BLUE);
+    const QString maximum = m_colors.middle(), target = m_colors.line(modCommon::GREEN_DARK),
+                  made = m_colors.line(modCommon::BLUE);
     curve(maximum, 2, most, 1);
     curve(target, 2, most, expected);
     curve(made, 4, good, 1);

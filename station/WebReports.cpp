@@ -22,8 +22,8 @@ public:
     Past(const QString &machine, const QDateTime &since) : m_since(since), m_now(Regional::SafeNow()) {
         m_machine.GetRecord(machine);
         const QString from = VarnekUtiCommon::DateToStamp(since);
-        m_periods = Tstu::LoadPeriod(machine, from, VarnekUtiCommon::DateToStamp(m_now));
-        m_records = machineFigures::records(m_machine, from);
+        m_periods = machineFigures::periods(machine, from, VarnekUtiCommon::DateToStamp(m_now));
+        m_records = machineFigures::records(m_machine, m_periods, m_types, from);
     }
     Figures figures(const QDateTime &begin, const QDateTime &end) const {
         return machineFigures::of(m_machine, m_periods, m_types, m_records, begin, std::min(end, m_now));

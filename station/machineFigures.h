@@ -5,8 +5,24 @@
 
 namespace machineFigures {
 
+// What can be added up, also over several times.
+struct Sums {
+    std::array<double, 5> seconds = {}; // by type of the time usage
+    int failures = 0;
+    double made = 0;           // good pieces, as far as they were made in that time
+    double secondsNeeded = 0;  // for these, by their standards
+    double pieces = 0;         // all that were recorded; scrap and rework were recorded as good before
+    double goodPieces = 0;     // what is still good of them, as orders count it
+    double possiblePieces = 0; // in the time that counts
+
+    Sums &operator+=(const Sums &more);
+};
+
 // The factors are fractions.
 struct Figures {
+    Figures() = default;
+    explicit Figures(const Sums &sums);
+
     double base = 0; // seconds that count
     double availability = 0;
     double operativeAvailability = 0;
@@ -14,24 +30,34 @@ struct Figures {
     double quality = 0;
     int failures = 0;
     double failureSeconds = 0;
-    double pieces = 0;         // all that were made; scrap and rework were recorded as good before
-    double goodPieces = 0;     // what is still good of them, as orders count it
-    double possiblePieces = 0; // in the time that counts
-    double speed = 0;          // pieces in an hour of production
+    double pieces = 0;
+    double goodPieces = 0;
+    double possiblePieces = 0;
+    double speed = 0; // pieces in an hour of production
 
     double oee() const { return availability * performance * quality; }
+    double production() const { return base * availability; } // seconds
 };
+// Of machines together: what each of them made in its time counts, so that the product is the area's, too.
+Figures together(const QList<Figures> &machines);
 
 struct Record {
     QDateTime when;
     double quantity = 0;
     QString product;
     bool isGood = false;
-    double secondsPerPiece = 0; // by the standard that the product had then; 0: not asked for
+    double secondsPerPiece = 0; // 0: not asked for
 };
-// In the order of their time. From and to are stamps.
+
+// Both in the order of their time, also from history. From and to are stamps.
+QList<Tstu> periods(const QString &machine, const QString &from, const QString &to);
 QList<Record> records(const QString &machine, const QString &from, const QString &to = {});
-QList<Record> records(const Mach &machine, const QString &from, const QString &to = {}); // with standards
+// The same with the seconds that each piece may take: by its order, or by the standard that the product had
+// in the state of that moment, or else by the machine.
+QList<Record> records(const Mach &machine, const QList<Tstu> &periods, const QHash<QString, int> &types,
+                      const QString &from, const QString &to = {});
+// Before that moment nothing changes any more, but for rare corrections.
+QString startOfLiveRecords();
 
 struct Standard {
     explicit Standard(const Mach &machine); // of the present product
@@ -42,10 +68,16 @@ struct Standard {
 // What the machine could have made, with the standards of what it made then.
 double possibleIn(const Mach &machine, const QList<Record> &records, const QDateTime &begin,
                   const QDateTime &end);
+// A record stands for the time since the one before: what of it was made in that time.
+double piecesMadeIn(const Record &record, const QDateTime &begin, const QDateTime &end);
 
 // types: of the time usages. The periods and records may reach further than the time. Quantities belong to
 // the moment of their record, as in all lists.
-Figures of(const Mach &machine, const QList<Tstu> &periods, const QHash<QString, int> &types,
-           const QList<Record> &records, const QDateTime &begin, const QDateTime &end);
+Sums sums(const Mach &machine, const QList<Tstu> &periods, const QHash<QString, int> &types,
+          const QList<Record> &records, const QDateTime &begin, const QDateTime &end);
+inline Figures of(const Mach &machine, const QList<Tstu> &periods, const QHash<QString, int> &types,
+                  const QList<Record> &records, const QDateTime &begin, const QDateTime &end) {
+    return Figures(sums(machine, periods, types, records, begin, end));
+}
 
 } // namespace machineFigures

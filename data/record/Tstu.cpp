@@ -107,11 +107,12 @@ QString Tstu::NextStart(const QString &machine, const QString &from, const QStri
     return next ? VarnekUtiCommon::StampOf(next.text("MachDate")) : QString();
 }
 
-QList<Tstu> Tstu::LoadPeriod(const QString &machine, const QString &from, const QString &to) {
+QList<Tstu> Tstu::LoadPeriod(const QString &machine, const QString &from, const QString &to,
+                             const QString &table) {
     // The period that holds at the beginning started before it.
     return record::loadFrom<Tstu>(
-        u"SELECT * FROM ((SELECT * FROM z9tstu WHERE "_s + machineRange(machine, {}, from) + HoldsTime() +
-        u" ORDER BY MachDate DESC,Id DESC LIMIT 1) UNION ALL (SELECT * FROM z9tstu WHERE "_s +
-        machineRange(machine, from, to) + u")) p WHERE EndTime='' OR EndTime>"_s + sqlText(from) +
-        u" ORDER BY MachDate,Id"_s);
+        u"SELECT * FROM ((SELECT * FROM %1 WHERE %2 ORDER BY MachDate DESC,Id DESC LIMIT 1) UNION ALL "
+        "(SELECT * FROM %1 WHERE %3)) p WHERE EndTime='' OR EndTime>%4 ORDER BY MachDate,Id"_s.arg(
+            sqlTable(table), machineRange(machine, {}, from) + HoldsTime(), machineRange(machine, from, to),
+            sqlText(from)));
 }

@@ -80,7 +80,8 @@ struct Tstu {
     // begins or ends there.
     static QString HoldsTime() { return QStringLiteral(" AND EndTime<>RIGHT(MachDate,14)"); }
     // Every period that touches the time from one stamp up to another, in order.
-    static QList<Tstu> LoadPeriod(const QString &machine, const QString &from, const QString &to);
+    static QList<Tstu> LoadPeriod(const QString &machine, const QString &from, const QString &to,
+                                  const QString &table = QLatin1String(Recorded));
 
     // --- Changes (Tstu_changes.cpp)
     // Within a transaction, before what is to be changed is read: keeps the others waiting until its end.

@@ -1,0 +1,97 @@
+// How well machines and areas worked.
+#include "station/machineFigures.h"
+#include "core/common/VarnekUtiCommon.h"
+#include "data/machine/Tius.h"
+#include "platform/clock.h"
+#include "station/Settings.h"
+#include "tests/support/ScratchDatabase.h"
+
+using namespace Qt::StringLiterals;
+using machineFigures::Figures;
+
+// It is noon on 15 May 2024. M1 makes A, which takes 10 seconds in PRO and 20 in SLOW, and B without a cycle.
+class MachineFiguresTest : public DatabaseTest {
+protected:
+    MachineFiguresTest() {
+        clockwork::freezeAt({{2024, 5, 15}, {12, 0}, Qt::UTC});
+        database().run(
+            u"INSERT INTO z9conf VALUES ('CENTRAL','MonProd','300'),('CENTRAL','RealTimeDays','90');"
+            "INSERT INTO z9tius (Id,TUType) VALUES ('PRO',0),('SLOW',0),('STOP',3);"
+            "INSERT INTO z9prod (Id,ProdType) VALUES ('A',0),('B',0);"
+            "INSERT INTO z9mach (Id,CycleT,CycleQ) VALUES ('M1',30,1);"
+            "INSERT INTO z9mtp2 (Id,CycleT,CycleQ) VALUES ('M1-PRO-A-20200101000000',10,1),"
+            "('M1-SLOW-A-20200101000000',20,1),('M1-PRO-B-20200101000000',0,0);"
+            "INSERT INTO z9sche (Id,MachDate,OrderId,CycleT,CycleQ) VALUES ('S','M120240515000000','OWN',15,1)"_s);
+        EXPECT_TRUE(settings().read());
+        EXPECT_TRUE(record::loadById(u"M1"_s, machine));
+        machine.State.Id_TU_Prod = u"SLOW"_s; // now
+    }
+    ~MachineFiguresTest() override { clockwork::unfreeze(); }
+
+    static void state(const QString &table, const QString &from, const QString &to, const QString &id) {
+        database().run(u"INSERT INTO %1 (Id,MachDate,Id_TU,EndTime) VALUES ('%2','M1%2','%4','%3')"_s.arg(
+            table, from, to, id));
+    }
+    static void made(const QString &table, const QString &at, const QString &product,
+                     const QString &order = {}) {
+        database().run(u"INSERT INTO %1 (Id,MachDate,Id_Prod,QT,PN) VALUES ('%2','M1%2','%3',30,'%4')"_s.arg(
+            table, at, product, order));
+    }
+    Figures figures(const QString &from, const QString &to) const {
+        const QHash<QString, int> types{
+            {u"PRO"_s, Tius::Production}, {u"SLOW"_s, Tius::Production}, {u"STOP"_s, Tius::Failure}};
+        const QList<Tstu> periods = machineFigures::periods(machine.Id, from, to);
+        return machineFigures::of(machine, periods, types,
+                                  machineFigures::records(machine, periods, types, from),
+                                  VarnekUtiCommon::StampToDate(from), VarnekUtiCommon::StampToDate(to));
+    }
+
+    Mach machine;
+};
+
+TEST_F(MachineFiguresTest, PiecesAreJudgedByWhatHeldWhenTheyWereMade) {
+    state(u"z9tstu"_s, u"20240515080000"_s, u"20240515090000"_s, u"PRO"_s);
+    state(u"z9tstu"_s, u"20240515090000"_s, {}, u"SLOW"_s);
+    made(u"z9tspr"_s, u"20240515080500"_s, u"A"_s);           // 10 seconds each
+    made(u"z9tspr"_s, u"20240515081000"_s, u"A"_s, u"OWN"_s); // 15
+    made(u"z9tspr"_s, u"20240515081500"_s, u"B"_s);           // 30, the machine's
+    made(u"z9tspr"_s, u"20240515090500"_s, u"A"_s);           // 20
+    const auto speedAt = [&](const QString &from, const QString &to) {
+        return figures(u"20240515"_s + from + u"00"_s, u"20240515"_s + to + u"00"_s).performance;
+    };
+    EXPECT_DOUBLE_EQ(speedAt(u"0800"_s, u"0805"_s), 1);
+    EXPECT_DOUBLE_EQ(speedAt(u"0805"_s, u"0810"_s), 1.5);
+    EXPECT_DOUBLE_EQ(speedAt(u"0810"_s, u"0815"_s), 3);
+    EXPECT_DOUBLE_EQ(speedAt(u"0900"_s, u"0905"_s), 2);
+}
+
+TEST_F(MachineFiguresTest, HistoryCounts) {
+    state(u"z9tstu_h"_s, u"20231201000000"_s, u"20231201100000"_s, u"PRO"_s);
+    state(u"z9tstu_h"_s, u"20231201100000"_s, u"20231201200000"_s, u"STOP"_s);
+    state(u"z9tstu"_s, u"20240515000000"_s, {}, u"PRO"_s);
+    made(u"z9tspr_h"_s, u"20231201050000"_s, u"A"_s);
+    made(u"z9tspr"_s, u"20240515050000"_s, u"A"_s);
+    const Figures year = figures(u"20231130000000"_s, u"20240515100000"_s);
+    EXPECT_EQ(year.pieces, 60);
+    EXPECT_EQ(year.base, 30 * 3600);
+    EXPECT_EQ(year.failures, 1);
+}
+
+// One machine does nearly nothing, the other all: together they are as good as what they made in their time.
+TEST_F(MachineFiguresTest, AnAreaIsAsGoodAsItsMachinesTogether) {
+    const auto machineWith = [](double base, double availability, double performance, double quality) {
+        Figures one;
+        one.base = base;
+        one.availability = one.operativeAvailability = availability;
+        one.performance = performance;
+        one.quality = quality;
+        return one;
+    };
+    const Figures good = machineWith(3600, 0.1, 1, 1), poor = machineWith(3600, 1, 0.1, 0.5),
+                  silent = machineWith(0, 0, 0, 0);
+    const Figures area = machineFigures::together({good, poor, silent});
+    EXPECT_NEAR(area.oee(), (good.oee() + poor.oee()) / 2, 1e-9);
+    EXPECT_NEAR(area.availability, 0.55, 1e-9);
+    EXPECT_NEAR(area.operativeAvailability, 0.55, 1e-9);
+    EXPECT_EQ(machineFigures::together({}).oee(), 0);
+}
