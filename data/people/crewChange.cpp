@@ -74,7 +74,8 @@ bool planEnd(const PersonsInOut &came, const Roster &placed, const QString &from
     Tspe plan;
     plan.Plan = true;
     for (const QString &person : placed.persons) {
-        if (!came.wanted.persons.contains(person)) // there were too many
+        const bool keepsEnd = until.isEmpty() && came.base->persons.contains(person);
+        if (keepsEnd || !came.wanted.persons.contains(person)) // there were too many
             continue;
         const QList<Tspe> following =
             record::load<Tspe>({.table = u"TsPF"_s,
@@ -85,6 +86,8 @@ bool planEnd(const PersonsInOut &came, const Roster &placed, const QString &from
         if (!std::all_of(following.begin(), next,
                          [&](const Tspe &leftOver) { return plan.DeleteResources(leftOver.Id); }))
             return false;
+        if (until.isEmpty())
+            continue;
         const QString end =
             next == following.end()
                 ? until
@@ -123,8 +126,7 @@ bool ChangeCrews(CrewChanges &changes, QString &error) {
     };
     const auto planEnds = [&] {
         bool isPlanned = true;
-        for (qsizetype i = 0; isPlanned && changes.plan && !changes.until.isEmpty() && i < decisions.size();
-             ++i)
+        for (qsizetype i = 0; isPlanned && changes.plan && i < decisions.size(); ++i)
             isPlanned = planEnd(decisions[i], changes.machines[i].placed, changes.stamp, changes.until);
         return isPlanned;
     };

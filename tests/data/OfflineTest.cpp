@@ -45,6 +45,7 @@
 #include "data/people/Team.h"
 #include "data/people/Tspe.h"
 #include "data/people/Tste.h"
+#include "data/people/inOut.h"
 #include "data/quality/ListedTask.h"
 #include "data/quality/MeasSet.h"
 #include "data/quality/MeasureSeries.h"
@@ -578,6 +579,21 @@ TEST_F(OfflineTest, PeriodsMeetInTheCopiesToo) {
     for (qsizetype i = 1; i < periods.size(); ++i)
         EXPECT_EQ(periods[i - 1].EndTime, periods[i].StartTime());
     EXPECT_EQ(periods.last().EndTime, QString());
+}
+
+TEST_F(OfflineTest, PersonsComeAndGo) {
+    goOffline();
+    const QString there = Tspe().ProcessActPersons(machine, now());
+    ASSERT_FALSE(there.isEmpty());
+    for (const float share : {1.0F, 0.0F}) {
+        clockwork::step(60'000);
+        modMain::PersonsInOut change{.machine = machine, .person = u"MLIU"_s, .onlyPerson = true};
+        if (share != 0)
+            change.wanted = {{u"MLIU"_s}, {share}};
+        QString error;
+        EXPECT_TRUE(modMain::ApplyPersonsInOut(change, now(), error)) << error.toStdString();
+        EXPECT_EQ(Tspe().ProcessActPersons(machine, now()), share != 0 ? u"MLIU,"_s + there : there);
+    }
 }
 
 // What was changed before still has to reach the database.

@@ -107,7 +107,9 @@ TEST_F(CheckInTest, WhoIsPlannedGoesAtTheEnd) {
     plan({}, {u"A"_s}, u"20240507140000"_s);
     EXPECT_EQ(there(u"08"_s) + u'|' + there(u"13"_s) + u'|' + there(u"14"_s), u"A,B|A|"_s);
     plan({u"A"_s}, {u"C"_s}, {});
-    EXPECT_EQ(there(u"23"_s), u"C"_s) << "without an end";
+    plan({}, {u"A"_s}, {});
+    EXPECT_EQ(there(u"23"_s), u"A,C"_s) << "without an end";
+    plan({u"A"_s}, {}, {});
 
     // The stay for the next order was planned first; each has an end of its own.
     plan({u"B"_s, u"C"_s}, {}, {});
