@@ -136,7 +136,9 @@ static QString orderNumberAt(const QString &machine, const QString &stamp) {
 }
 
 void timeLine::settleGone(const Tstu &period) {
-    if (!period.Id_Sync.isEmpty() && !period.Id_Sync.startsWith(u'*')) {
+    const bool wasReported = !period.Id_Sync.isEmpty() && !period.Id_Sync.startsWith(u'*');
+    // Where nothing is taken back, old ids mean nothing any more.
+    if (wasReported && modInterfaceClient::isSwitchedOn(modInterfaceClient::StockPerformance)) {
         const erpLedger::Performance report{.machine = period.Id_Process(),
                                             .orderId = orderNumberAt(period.Id_Process(), period.StartTime()),
                                             .timeUsage = period.Id,
