@@ -236,7 +236,7 @@ void frmSPCData::connectEntries() {
     formatted(txtDate, VarnekUtiCommon::DateValue);
     formatted(txtTime, VarnekUtiCommon::TimeWithSecondsValue);
     connect(txtProduct, &ui::TextBox::changed, this, [this] { modMain::FilterTextChars(*txtProduct); });
-    connect(txtProduct, &ui::Widget::lostFocus, this, &frmSPCData::productEntered);
+    connect(txtProduct, &ui::Widget::lostFocus, this, [this] { keepFocus([this] { productEntered(); }); });
     connect(txtNumMeasures, &ui::Widget::lostFocus, this, &frmSPCData::samplesChanged);
     connect(txtIssueId, &ui::Widget::lostFocus, this, [this] {
         if (!m_isLoading && txtIssueId->visible())

@@ -60,6 +60,7 @@ private:
     QString programId() const { return m_programs.value(cmbProgram->listIndex()); }
     const Meas *chosenMeasure() const;
     void select(ui::ComboBox *combo, int index);
+    void keepFocus(const std::function<void()> &fill);
     QString stamp() const;
     void showMoment(const QString &stamp);
     bool takeMoment();

@@ -53,6 +53,14 @@ void frmSPCData::select(ui::ComboBox *combo, int index) {
     combo->setListIndex(index);
 }
 
+// A new sheet takes the keys to its value: whoever has gone on to another entry stays there.
+void frmSPCData::keepFocus(const std::function<void()> &fill) {
+    auto *next = dynamic_cast<ui::Widget *>(activeControl());
+    fill();
+    if (next && next->enabled())
+        next->setFocus();
+}
+
 // --- The moment
 
 QString frmSPCData::stamp() const {
@@ -92,17 +100,14 @@ bool frmSPCData::takeMoment() {
     return false;
 }
 
-// Another product may have been made then. The focus stays where the person has put it.
+// Another product may have been made then.
 bool frmSPCData::momentChanged() {
     if (m_isLoading || !m_hasNewMoment)
         return true;
-    auto *next = dynamic_cast<ui::Widget *>(activeControl());
-    if (!takeMoment())
-        return false;
-    machineChosen();
-    if (next && next->enabled())
-        next->setFocus();
-    return true;
+    const bool isRight = takeMoment();
+    if (isRight)
+        keepFocus([this] { machineChosen(); });
+    return isRight;
 }
 
 // --- Machine and product

@@ -348,6 +348,17 @@ TEST_F(CaptureTest, AnOrderBelongsToItsProduct) {
         hand::key(control("txtProduct"), Qt::Key_Return);
         EXPECT_EQ(control("txtPN").text(), expected) << product.toStdString();
     }
+
+    // Who goes there types there, also when the product's only measure is ready for its values.
+    database().run(u"DELETE FROM z9prpg WHERE Id='HOUS150-TWO'"_s);
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
+    for (const QString &product : {u"HOUS100"_s, u"HOUS150"_s}) {
+        control("txtProduct").setFocus();
+        control("txtProduct").setText(product);
+        control("txtPN").setFocus();
+        EXPECT_EQ(window.activeControl(), &control("txtPN"));
+    }
+    EXPECT_TRUE(control("txtValue").enabled());
 }
 
 // A supervisor enters when a sample was taken.
