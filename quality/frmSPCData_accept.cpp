@@ -79,6 +79,7 @@ bool frmSPCData::store(const QString &moment) {
     }
     VarnekLan::ShowMessage(u"ChangedElsewhere"_s);
     m_isDirty = false;
+    lockChoices(false);
     prepareSheet(); // with what there is now
     return false;
 }

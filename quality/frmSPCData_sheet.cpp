@@ -1,6 +1,7 @@
 // The sheet of values and the one that is being typed: gauge, issue and comment belong to the chosen cell.
 #include "app/frmSelect.h"
 #include "core/common/Regional.h"
+#include "core/db/requireAnswer.h"
 #include "core/lang/VarnekLan.h"
 #include "core/system/ProgramState.h"
 #include "core/system/ScopeGuard.h"
@@ -35,16 +36,24 @@ void frmSPCData::prepareSheet() {
     const ScopedValue loading(m_isLoading, true);
     txtNumMeasures->setText(u"1"_s);
     QList<Spcd> stored;
-    if (!m_alerts.isEmpty() && !m_lacksSamples)
+    QList<CapturedValue> captured;
+    if (!m_alerts.isEmpty() && !m_lacksSamples) {
         stored = m_sample.isEmpty() ? Spcd::LoadDataById2s(m_alerts)
                                     : Spcd::LoadSample(m_alerts.section(u'-', 1), m_sample);
+        captured = capturedValues::load(stored);
+        if (!wasAnswered()) { // a new sample would stand beside the stored one
+            clearSheet();
+            VarnekLan::ShowMessage(u"DatabaseAway"_s);
+            return;
+        }
+    }
     txtNumMeasures->setEnabled(stored.isEmpty());
     if (!stored.isEmpty()) {
         showMoment(VarnekUtiCommon::StampOf(stored.first().Id2));
         txtPN->setText(stored.first().PN);
     }
     beginSheet(1, int(stored.size()));
-    m_sheet.show(capturedValues::load(stored));
+    m_sheet.show(captured);
     if (m_sheet.isComplete())
         beginSample();
     // Whoever comes to explain a value finds it chosen.

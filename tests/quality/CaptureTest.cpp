@@ -165,6 +165,11 @@ TEST_F(CaptureTest, AStoredSampleIsExplainedLater) {
         database().run(
             u"INSERT INTO z9spcd (Id,Id2,SubGroup,Id_Author,Value) VALUES ('%1','%2','s','TWEBER',1%1)"_s.arg(
                 QLatin1StringView(value), sample));
+    database().run(u"RENAME TABLE z9spcd TO away"_s); // nobody begins another one meanwhile
+    window.ShowIt({.alerts = u'-' + sample, .returnTo = &caller});
+    EXPECT_FALSE(control("txtValue").enabled());
+    EXPECT_EQ(std::exchange(messages.texts, {}), QStringList(VarnekLan::TranslateText(u"DatabaseAway"_s)));
+    database().run(u"RENAME TABLE away TO z9spcd"_s);
     ASSERT_TRUE(window.ShowIt({.alerts = u'-' + sample, .returnTo = &caller}));
     EXPECT_EQ(control("txtValue").text(), u"11.0"_s);
     EXPECT_EQ(control("txtTime").text(), u"08:00:00"_s) << "when it was taken";
