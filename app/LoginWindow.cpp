@@ -19,7 +19,6 @@
 #include "core/ui/lists.h"
 #include "data/machine/Devi.h"
 #include "data/people/Pers.h"
-#include "data/people/Pers.h"
 #include "data/record/Regi.h"
 #include "platform/clock.h"
 

@@ -10,6 +10,7 @@
 #include "core/ui/Visited.h"
 #include "core/ui/formSize.h"
 #include "core/ui/lists.h"
+#include "core/ui/typedValues.h"
 #include "data/machine/Devi.h"
 #include "data/people/Pers.h"
 #include "data/record/Even.h"
@@ -23,14 +24,9 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-// Apostrophes can't travel, and many languages need them. This one can.
-QString withApostrophes(QString text) {
-    return text.replace(u'\'', u'’');
-}
-
 // What somebody else or the program itself wrote can be sent on as it reads.
 QString quotable(const QString &text) {
-    QString quoted = withApostrophes(ChangeRecord::withBlanks(text));
+    QString quoted = ChangeRecord::withApostrophes(ChangeRecord::withBlanks(text));
     for (const auto &[forbidden, similar] : {std::pair{u'[', u'('}, {u']', u')'}, {u'>', u'›'}})
         quoted.replace(forbidden, similar);
     return quoted;
@@ -168,7 +164,7 @@ void frmCommunicate::keyDown(int &code) {
 }
 
 bool frmCommunicate::isRight() {
-    const QString text = withApostrophes(txtMessage->text().trimmed());
+    const QString text = ChangeRecord::withApostrophes(txtMessage->text().trimmed());
     if (text.isEmpty())
         return false;
     const auto refuse = [](ui::TextBox *box, const QString &field, const QString &reason = {}) {
@@ -185,11 +181,30 @@ bool frmCommunicate::isRight() {
         txtDateRef->setText(localform::shortDate(now));
     if (txtTimeRef->text().isEmpty())
         txtTimeRef->setText(localform::longTime(now));
-    if (!VarnekUtiCommon::IsValidValue(txtDateRef->text(), VarnekUtiCommon::DateValue))
-        return refuse(txtDateRef, u"Date"_s);
-    if (!VarnekUtiCommon::IsValidValue(txtTimeRef->text(), VarnekUtiCommon::TimeWithSecondsValue))
-        return refuse(txtTimeRef, u"FormatDateSecs"_s);
-    return true;
+    for (const auto &[box, field, type] :
+         {std::tuple(txtDateRef, u"Date"_s, VarnekUtiCommon::DateValue),
+          {txtTimeRef, u"FormatDateSecs"_s, VarnekUtiCommon::TimeWithSecondsValue}}) {
+        if (!VarnekUtiCommon::IsValidValue(box->text(), type))
+            return refuse(box, field, VarnekLan::GetMessageText(u"VALTYPE"_s, modMain::valueTypeName(type)));
+    }
+    return reachesAddressee();
+}
+
+// Nobody reads messages about machines out of their sight.
+bool frmCommunicate::reachesAddressee() const {
+    const QString person = rbuDestinationType(0)->value() ? destination() : QString();
+    if (person.isEmpty() || m_message.machine.isEmpty() || person == program().person.Id)
+        return true;
+    Pers addressee;
+    if (!addressee.LoadById(person) || addressee.HasRole(Pers::SuperAdministrator))
+        return true;
+    const EdbRows inSight(
+        {.table = u"PeMa"_s,
+         .where = u"Id_Pers=%1 AND Id_Mach=%2"_s.arg(sqlText(person), sqlText(m_message.machine)),
+         .limit = 1});
+    return inSight || inSight.failed() ||
+           VarnekLan::ShowMessage(u"AddresseeDoesNotSeeMachine"_s, person, m_message.machine) ==
+               VarnekLan::Yes;
 }
 
 void frmCommunicate::store(bool popUp) {
@@ -201,7 +216,7 @@ void frmCommunicate::store(bool popUp) {
     entry.DateTime = VarnekUtiCommon::DateToStamp(moment.value_or(Regional::SafeNow()));
     entry.Level = m_levels.value(cmbLevel->listIndex(), Regi::Comment);
     entry.Id_Mach = m_message.machine;
-    entry.Subject = withApostrophes(txtMessage->text().trimmed());
+    entry.Subject = ChangeRecord::withApostrophes(txtMessage->text().trimmed());
     entry.DestinationType = rbuDestinationType(0)->value() ? Regi::Person : Regi::Terminal;
     entry.Destination = destination();
     const bool isForMe = entry.DestinationType == Regi::Person && entry.Destination == program().person.Id;
@@ -233,6 +248,14 @@ bool frmCommunicate::markRecord(const QString &link) {
     return record::sendUpdate(table, m_message.record, ChangeRecord::update(table).setKey(u"Link"_s, link));
 }
 
+void frmCommunicate::forget() {
+    m_waiting.clear();
+    m_message = {};
+    m_isOpen = false;
+    txtMessage->setText({});
+    hide();
+}
+
 void frmCommunicate::leave() {
     ui::Form *caller = std::exchange(m_message.returnTo, nullptr);
     if (caller)
@@ -256,7 +279,7 @@ frmCommunicate::Draft frmCommunicate::draft() const {
     return {.message = m_message,
             .level = cmbLevel->listIndex(),
             .destinationType = rbuDestinationType(0)->value() ? 0 : 1,
-            .destination = cmbDestination->listIndex(),
+            .destination = destination(),
             .date = txtDateRef->text(),
             .time = txtTimeRef->text(),
             .text = txtMessage->text()};
@@ -267,7 +290,7 @@ void frmCommunicate::goOnWith(const Draft &draft) {
     cmbLevel->setListIndex(draft.level);
     rbuDestinationType(draft.destinationType)->setValue(true);
     fillDestinations();
-    cmbDestination->setListIndex(draft.destination);
+    cmbDestination->setListIndex(int(m_destinations.indexOf(draft.destination)) + 1);
     txtDateRef->setText(draft.date);
     txtTimeRef->setText(draft.time);
     txtMessage->setText(draft.text);

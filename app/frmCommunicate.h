@@ -23,6 +23,7 @@ public:
     frmCommunicate();
 
     void ShowNew(const NewMessage &message);
+    void forget(); // whatever was begun
 
 protected:
     void closeBoxPressed() override { leave(); }
@@ -44,9 +45,10 @@ private:
         NewMessage message;
         int level = 0;
         int destinationType = 0;
-        int destination = 0;
+        QString destination;
         QString date, time, text;
     };
+    bool reachesAddressee() const; // or the person sends it all the same
     bool isBegun(const NewMessage &next) const;
     Draft draft() const;
     void goOnWith(const Draft &draft);

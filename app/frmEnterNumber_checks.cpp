@@ -48,6 +48,8 @@ bool frmEnterNumber::isMissing() const {
 }
 
 bool frmEnterNumber::isAccepted() {
+    if (m_use.type == FreeTextValue)
+        txtText->setText(ChangeRecord::withApostrophes(txtText->text()));
     if (!hasAllowedCharacters())
         return false;
     const bool isFree = m_use.type == TextValue || m_use.type == FreeTextValue;

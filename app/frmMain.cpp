@@ -1,5 +1,6 @@
 #include "app/frmMain.h"
 #include "app/choices.h"
+#include "app/frmCommunicate.h"
 #include "app/frmEnterNumber.h"
 #include "app/frmMessage.h"
 #include "app/loginWays.h"
@@ -89,6 +90,8 @@ void forgetSearches() {
     }
     if (modPr::popUpWindow.close)
         modPr::popUpWindow.close();
+    if (ui::findForm(u"frmCommunicate"_s))
+        the<frmCommunicate>().forget(); // the next person would send them
     if (const ui::Form *message = ui::findForm(u"frmMessage"_s); message && message->visible())
         the<frmMessage>().MessageClose();
 }

@@ -10,7 +10,11 @@ namespace {
 
 void setBound(const ui::TextBox *date, const ui::TextBox *time, const QString &usualTime,
               const QString &seconds, QString &stamp) {
-    if (date->text().isEmpty())
+    const bool isTime = !time || time->text().isEmpty() ||
+                        VarnekUtiCommon::IsValidValue(time->text(), VarnekUtiCommon::TimeWithSecondsValue) ||
+                        VarnekUtiCommon::IsValidValue(time->text(), VarnekUtiCommon::TimeValue);
+    if (date->text().isEmpty() || !isTime ||
+        !VarnekUtiCommon::IsValidValue(date->text(), VarnekUtiCommon::DateValue))
         return;
     const QString timeText = (!time || time->text().isEmpty() ? usualTime : time->text()) + seconds;
     stamp =

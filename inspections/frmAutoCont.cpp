@@ -5,6 +5,7 @@
 #include "controls/button/Balloon.h"
 #include "core/lang/VarnekLan.h"
 #include "core/localstore/VarnecPDB.h"
+#include "core/system/PlantChanges.h"
 #include "core/system/ScopeGuard.h"
 #include "core/ui/FieldFormat.h"
 #include "core/ui/gridBars.h"
@@ -198,6 +199,10 @@ void frmAutoCont::showMoreFilters(bool more) {
 // --- What the controls do
 
 void frmAutoCont::connectControls() {
+    connect(&plantChanges(), &PlantChanges::changed, this, [this](PlantChanges::Kind kind) {
+        if (kind == PlantChanges::Inspections && !m_tasks.isEmpty() && !m_hasTyped)
+            showAgain(m_fieldsOf); // a message about one is gone
+    });
     const auto command = [this](TarskButton *button, const std::function<void()> &action) {
         connect(button, &TarskButton::clicked, this, [this, action] {
             const ui::WaitCursor wait(this);

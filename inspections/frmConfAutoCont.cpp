@@ -236,7 +236,7 @@ void frmConfAutoCont::bindEntries() {
         .choice(cmbEvent0, &Caut::Events, &placeOfEvent,
                 [](int place) { return place < 0 ? 0 : eventBits[place]; })
         .text(txtFieldVar, &Caut::FieldVar, "FieldVar")
-        .text(txtComment, &Caut::Comment, "Comment");
+        .text(txtComment, &Caut::Comment, "Comment", {.type = VarnekUtiCommon::FreeTextValue});
     for (ui::CheckBox *option : chkProc)
         m_entries.bit(option, &Caut::Proc, option->index());
     for (ui::CheckBox *day : chkWdays)

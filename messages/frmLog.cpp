@@ -314,6 +314,7 @@ void frmLog::showPeriod(const QString &from, const QString &to) {
     const auto time = [](const QString &stamp) {
         return stamp.isEmpty() ? QString() : localform::longTime(StampToDate(stamp));
     };
+    m_period = {from, to};
     m_entries.show({date(from), time(from), date(to), time(to), txtSearch->text()});
 }
 
@@ -347,7 +348,10 @@ void frmLog::search() {
         VarnekLan::ShowMessage(u"DatesGreater"_s);
         return;
     }
-    txtSearch->setText(txtSearch->text().toUpper());
+    // Letter by letter: ß has no capital, and would become two others.
+    QString wanted = ChangeRecord::withApostrophes(txtSearch->text());
+    std::ranges::transform(wanted, wanted.begin(), [](QChar letter) { return letter.toUpper(); });
+    txtSearch->setText(wanted);
     showPeriod(typed.start, typed.end);
     RefreshGrid();
 }
@@ -359,6 +363,11 @@ Regi::Filter frmLog::filter() const {
                         .onlyUnattended = chkUnattended->isTicked(),
                         .text = txtSearch->text().trimmed(),
                         .onlyLastOfEachLevel = chkLasts->isTicked()};
+    // What can't be read leaves the last period that could: who writes a message doesn't need it.
+    if (!txtStart->text().isEmpty())
+        filter.start = m_period.first;
+    if (!txtEnd->text().isEmpty())
+        filter.end = m_period.second;
     modMain::SetPeriodDayBounds(true, {txtStart, txtEnd, txtStartTime, txtEndTime}, filter.start, filter.end);
     return filter;
 }

@@ -95,7 +95,8 @@ private:
     QHash<int, QString> m_events; // texts of the levels
     QHash<QString, QString> m_machineNames;
 
-    QString m_present; // as the end of a period: it goes on
+    std::pair<QString, QString> m_period; // the last one that could be read
+    QString m_present;                    // as the end of a period: it goes on
     QList<Regi> m_messages;
     int m_viewedCount = 0; // marked by this person
     bool m_hasOfferedAll = false;

@@ -9,6 +9,7 @@
 #include "core/system/ProgramState.h"
 #include "core/ui/formSize.h"
 #include "core/ui/forms.h"
+#include "data/people/Pers.h"
 #include "data/record/Subs.h"
 #include "data/record/popUpWindow.h"
 #include "data/recordChanges.h"
@@ -31,10 +32,10 @@ enum Box : char16_t { Empty = 163, Ticked = 82, SomeTicked = 169 };
 constexpr std::array<std::pair<const char *, int>, 5> periods{
     {{"5 min", 300}, {"10 min", 600}, {"15 min", 900}, {"30 min", 1800}, {"1 h", 3600}}};
 
-// Messages that somebody wants to see later, and when; as long as the program runs.
+// Messages that each person wants to see later, and when; as long as the program runs.
 QHash<QString, QString> &snoozed() {
-    static QHash<QString, QString> until;
-    return until;
+    static QHash<QString, QHash<QString, QString>> until;
+    return until[program().person.Id];
 }
 
 frmPopUp *ifLoaded() {
@@ -285,6 +286,8 @@ void frmPopUp::showTicks() {
         button->setEnabled(isLoggedOn && count > 0);
     for (TarskButton *button : {cmdShare, cmdGoTo})
         button->setEnabled(isLoggedOn && count == 1);
+    if (!CurrentPerson().HasRole(Pers::ReadsRegister))
+        cmdGoTo->setEnabled(false);
     cmdViewed->setBackColor(cmdViewed->enabled() ? modCommon::PresentColor(modCommon::GREEN)
                                                  : cmdShare->backColor());
 }

@@ -50,8 +50,10 @@ modMain::TimeUsageChange frmTimeSheet::changeOf(bool showInspections) {
 
 bool frmTimeSheet::AskComment(QString &comment) {
     const QString title = VarnekLan::TranslateText(u"Comment"_s);
-    const EntryAnswer answer =
-        the<frmEnterNumber>().InputForm({.prompt = title, .title = title, .maxLength = Regi::longestMessage});
+    const EntryAnswer answer = the<frmEnterNumber>().InputForm({.prompt = title,
+                                                                .title = title,
+                                                                .type = VarnekUtiCommon::FreeTextValue,
+                                                                .maxLength = Regi::longestMessage});
     comment = answer.text.trimmed();
     return !answer.cancelled && !comment.isEmpty();
 }

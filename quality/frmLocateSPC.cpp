@@ -4,6 +4,7 @@
 #include "app/productEntries.h"
 #include "app/recordLinks.h"
 #include "app/screens.h"
+#include "core/system/PlantChanges.h"
 #include "core/system/ProgramState.h"
 #include "core/ui/formSize.h"
 #include "core/ui/gridBars.h"
@@ -86,6 +87,10 @@ void frmLocateSPC::describe() {
 }
 
 void frmLocateSPC::connectControls() {
+    connect(&plantChanges(), &PlantChanges::changed, this, [this](PlantChanges::Kind kind) {
+        if (kind == PlantChanges::Measures && !m_values.isEmpty())
+            listValues(); // a message about one is gone
+    });
     const auto command = [this](ui::Widget *control, void (frmLocateSPC::*action)()) {
         connect(control, &ui::Widget::clicked, this, action);
     };

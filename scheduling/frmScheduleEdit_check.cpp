@@ -73,6 +73,7 @@ private:
         // What runs would be worked on at one machine and belong to another.
         if (f.m_mode == Change && f.m_order.Status == Scst::Working && f.m_machine != f.m_order.Id_Mach())
             return refuse(f.cmbMachine, u"WODontResc"_s, Scst::StatusText(Scst::Working));
+        f.txtComment->setText(ChangeRecord::withApostrophes(f.txtComment->text()));
         return isAllowed(f.txtComment, true) && isAllowed(f.txtRef, false);
     }
 

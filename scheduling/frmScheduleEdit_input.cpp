@@ -49,7 +49,7 @@ void frmScheduleEdit::connectEntries() {
         box->setMaxLength(longest);
     connectEntry(txtOrderId, u"lblCode"_s);
     connectEntry(txtOperation, u"Operation"_s);
-    connectEntry(txtComment, u"lblDescription"_s);
+    connectEntry(txtComment, u"lblDescription"_s, FreeTextValue);
     connectEntry(txtRef, u"lblRef"_s, TextValue, OnMaterials);
     connectEntry(txtWBS, u"lblWBS"_s);
     connectEntry(txtProduct, u"Product"_s);

@@ -99,7 +99,8 @@ void frmSchedule::barMoved(int task) {
 
 void frmSchedule::commentEdited(int task, const QString &comment) {
     if (rowOfTask(task) >= 0)
-        changeRow(orderAt(task), [&](sche &order) { order.Comment = comment; });
+        changeRow(orderAt(task),
+                  [&](sche &order) { order.Comment = ChangeRecord::withApostrophes(comment); });
 }
 
 // --- Links

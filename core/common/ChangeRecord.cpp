@@ -23,6 +23,10 @@ bool ChangeRecord::hasSeparator(const QString &text) {
                        [](QChar c) { return separators.contains(c) || c.isNull(); });
 }
 
+QString ChangeRecord::withApostrophes(QString text) {
+    return text.replace(u'\'', u'’');
+}
+
 QString ChangeRecord::withBlanks(QString text) {
     if (!text.isValidUtf16()) // half a character, whose other half was cut off, becomes "?"
         text = QString::fromUtf8(text.toUtf8());

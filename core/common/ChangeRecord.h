@@ -68,7 +68,8 @@ public:
     }
 
     static bool hasSeparator(const QString &text);
-    static QString withBlanks(QString text); // in place of separators and what is no character
+    static QString withBlanks(QString text);      // in place of separators and what is no character
+    static QString withApostrophes(QString text); // what people write freely: a straight one can't travel
     static QString percentEncoded(const QString &address);
 
 private:

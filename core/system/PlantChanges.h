@@ -9,8 +9,8 @@
 class PlantChanges : public QObject {
     Q_OBJECT
 public:
-    // The central station sends these numbers.
-    enum Kind { Production, TimeUsage, Orders, Consumption, ConsumptionIssues };
+    // The central station sends these numbers, but for the last two.
+    enum Kind { Production, TimeUsage, Orders, Consumption, ConsumptionIssues, Inspections, Measures };
 
 signals:
     void changed(PlantChanges::Kind kind, const QString &machine, const QString &stamp);

@@ -252,10 +252,10 @@ bool Regi::IsLedToFrom(const QString &table) {
 }
 
 bool Regi::Delete(QString *error) const {
-    static const QHash<QString, PlantChanges::Kind> kinds{{u"TSPR"_s, PlantChanges::Production},
-                                                          {u"TSTU"_s, PlantChanges::TimeUsage},
-                                                          {u"TSCO"_s, PlantChanges::Consumption},
-                                                          {u"SCHE"_s, PlantChanges::Orders}};
+    static const QHash<QString, PlantChanges::Kind> kinds{
+        {u"TSPR"_s, PlantChanges::Production},  {u"TSTU"_s, PlantChanges::TimeUsage},
+        {u"TSCO"_s, PlantChanges::Consumption}, {u"SCHE"_s, PlantChanges::Orders},
+        {u"CTRL"_s, PlantChanges::Inspections}, {u"SPCD"_s, PlantChanges::Measures}};
     const QString table = Link.left(4);
     if (IsLedToFrom(table))
         VarnekCom::SendChange(u"DEL LINK "_s + table, ChangeRecord::update(table)

@@ -141,6 +141,26 @@ TEST_F(PopUpTest, ComesBackLater) {
         hand::control<ui::TextBox>(the<frmCommunicate>(), u"txtMessage"_s).text().contains(u"a text"_s));
 }
 
+TEST_F(PopUpTest, OnePersonPutsNothingOffForTheNext) {
+    const auto logOn = [](const QString &id, qint64 withoutRoles) {
+        Pers person;
+        person.LoadById(id);
+        person.Roles &= ~withoutRoles;
+        SetCurrentPerson(person);
+    };
+    add(u"z"_s);
+    EXPECT_TRUE(isEnabled("cmdGoTo"));
+    database().run(
+        u"UPDATE z9regi SET DestinationType=1,Destination='%1'"_s.arg(program().device.CurrentDeviceId));
+    press("cmdSnooze");
+    EXPECT_FALSE(window().visible());
+    logOn(u"JKELLER"_s, 1 << Pers::ReadsRegister);
+    modPr::ShowPopUpWindow(true);
+    EXPECT_EQ(listed(), u"Z all"_s);
+    EXPECT_FALSE(isEnabled("cmdGoTo")) << "it would lead nowhere";
+    modPr::popUpWindow.close();
+}
+
 TEST_F(PopUpTest, EndsTheSubscriptionThatToldOfTheStop) {
     database().run(u"INSERT INTO z9subs (Id,Id_Pers) VALUES ('7','SHORVAT'),('8','SHORVAT')"_s);
     add(u"a"_s, u"SUBS7"_s);

@@ -259,3 +259,43 @@ TEST_F(RegisterTest, AnswersTheAuthor) {
         database().run(u"SELECT Destination,Id_Mach FROM z9regi WHERE Link='Regia' AND Id<>'b'"_s).trimmed(),
         u"TWEBER\tIM03"_s);
 }
+
+// The period is for looking: who writes needs only the machine.
+TEST_F(RegisterTest, AWrongDateKeepsNobodyFromWriting) {
+    add({{"a", 9}});
+    open();
+    control<ui::TextBox>("txtStart").setText(u"31/02"_s);
+    press("cmdN");
+    auto &writing = the<frmCommunicate>();
+    ASSERT_TRUE(writing.visible());
+    hand::control<ui::TextBox>(writing, u"txtMessage"_s).setText(u"It's done"_s);
+    emit hand::control<TarskButton>(writing, u"cmdSave"_s).clicked();
+    EXPECT_EQ(database().run(u"SELECT COUNT(*) FROM z9regi WHERE Subject='It’s done'"_s), u"1\n"_s);
+    EXPECT_EQ(listed(), u"a"_s) << "the last period that could be read";
+}
+
+TEST_F(RegisterTest, FindsEveryLetter) {
+    database().run(u"INSERT INTO z9regi (Id,DateTime,Created,Level,Destination,Id_Mach,Subject) VALUES "
+                   "('a','%1','%1',1,'SHORVAT','IM03','Gießkopf ist’s')"_s.arg(hoursAgo(1)));
+    open();
+    for (const QString &wanted : {u"gieß"_s, u"ist's"_s}) {
+        control<ui::TextBox>("txtSearch").setText(wanted);
+        press("cmdSearch");
+        EXPECT_EQ(listed(), u"a"_s) << wanted.toStdString();
+    }
+}
+
+// Who logs off leaves nothing that the next person could send, and who can't get a message is named first.
+TEST_F(RegisterTest, AMessageHasAnAuthorAndAReader) {
+    open();
+    auto &writing = the<frmCommunicate>();
+    writing.ShowNew(
+        {.returnTo = &window, .destination = u"LMORENO"_s, .machine = u"IM03"_s, .text = u"hall 2"_s});
+    messages.answers = {VarnekLan::No};
+    emit hand::control<TarskButton>(writing, u"cmdNew"_s).clicked();
+    EXPECT_EQ(messages.texts.size(), 1);
+    EXPECT_EQ(database().run(u"SELECT COUNT(*) FROM z9regi"_s), u"0\n"_s);
+    writing.forget();
+    EXPECT_FALSE(writing.visible());
+    EXPECT_EQ(hand::control<ui::TextBox>(writing, u"txtMessage"_s).text(), QString());
+}
