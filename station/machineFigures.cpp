@@ -63,13 +63,13 @@ static double standardAt(const Mach &machine, const Record &record, const QStrin
     static VarnecPDB::Kept<QHash<QString, double>> known({u"MTP2"_s});
     const QString id =
         Mtp2::GetId(machine.Id, state, record.product, VarnekUtiCommon::DateToStamp(record.when));
-    QHash<QString, double> &seconds = known.now();
+    const auto seconds = known.now();
     double found = 0;
-    if (const auto kept = seconds.constFind(id); kept != seconds.constEnd()) {
+    if (const auto kept = seconds->constFind(id); kept != seconds->constEnd()) {
         found = *kept;
     } else if (Mtp2 standard; !id.isEmpty() && standard.GetRecordById(id)) {
         found = modCommon::SafeDivide(standard.CycleT, standard.CycleQ);
-        seconds.insert(id, found);
+        seconds->insert(id, found);
     }
     return found > 0 ? found : cycleOf(machine);
 }

@@ -6,6 +6,8 @@
 
 #include <QStringList>
 
+#include <memory>
+
 struct TransactionMark;
 
 namespace VarnecPDB {
@@ -85,20 +87,35 @@ private:
 };
 // Something made from shared tables, kept until one of them changes:
 //     static VarnecPDB::Kept<QHash<QString, int>> types({u"TiUs"_s});
-//     return types.now();
+//     const auto known = types.now();
+//     return known->value(id);
 template <typename Content>
 class Kept {
 public:
+    // Stays whole for whoever has it, while the next question may begin anew. So it is taken once and has a
+    // name: what two questions give doesn't belong together.
+    class Now {
+    public:
+        explicit Now(std::shared_ptr<Content> content) : m_content(std::move(content)) {}
+        Content &operator*() const & { return *m_content; }
+        Content *operator->() const & { return m_content.get(); }
+        Content &operator*() const && = delete;
+        Content *operator->() const && = delete;
+
+    private:
+        std::shared_ptr<Content> m_content;
+    };
+
     explicit Kept(const QStringList &tables) : m_tables(tables) {}
-    Content &now() {
-        if (m_tables.haveChanged())
-            *m_content = {};
-        return *m_content;
+    Now now() {
+        if (m_tables.haveChanged() || !*m_content)
+            *m_content = std::make_shared<Content>();
+        return Now(*m_content);
     }
 
 private:
     Watch m_tables;
-    sides::Own<Content> m_content;
+    sides::Own<std::shared_ptr<Content>> m_content;
 };
 // Sums up the local copy, of the records from one stamp until before another where the table has stamps:
 // equal copies have equal sums.

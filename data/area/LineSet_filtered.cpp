@@ -30,7 +30,7 @@ struct KnownList {
     QList<Line> lines;
 };
 
-QList<KnownList> &knownLists() {
+VarnecPDB::Kept<QList<KnownList>>::Now knownLists() {
     static VarnecPDB::Kept<QList<KnownList>> known(
         {u"Line"_s, u"LiLi"_s, u"LiMa"_s, u"PeLi"_s, u"PeMa"_s, u"Mach"_s});
     return known.now();
@@ -126,15 +126,15 @@ QList<Line> LineSet::LoadFiltered(const QString &line, bool refresh, QString &me
     const PersonState &person = program().person;
     const ListKey key = {line, person.Id, person.Roles, allowed};
     const auto isWanted = [&](const KnownList &entry) { return entry.key == key; };
-    QList<KnownList> &known = knownLists();
+    const auto known = knownLists();
     if (refresh)
-        known.removeIf(isWanted);
-    const auto kept = std::find_if(known.cbegin(), known.cend(), isWanted);
-    if (kept != known.cend())
+        known->removeIf(isWanted);
+    const auto kept = std::find_if(known->cbegin(), known->cend(), isWanted);
+    if (kept != known->cend())
         return kept->lines;
     try {
-        known.append({key, read(key)});
-        return known.last().lines;
+        known->append({key, read(key)});
+        return known->last().lines;
     } catch (const RunTimeError &failure) {
         message = u"Error in LoadFiltered_Internal: "_s + QString::fromUtf8(failure.what());
         return {};
@@ -142,5 +142,6 @@ QList<Line> LineSet::LoadFiltered(const QString &line, bool refresh, QString &me
 }
 
 void modMain::ClearAreaListCache(const QString &line) {
-    knownLists().removeIf([&](const KnownList &entry) { return line.isEmpty() || entry.key.line == line; });
+    const auto known = knownLists();
+    known->removeIf([&](const KnownList &entry) { return line.isEmpty() || entry.key.line == line; });
 }

@@ -12,10 +12,10 @@ namespace {
 template <typename Record>
 QList<Record> kept() {
     static VarnecPDB::Kept<QList<Record>> known(QStringList{QLatin1StringView(Record::table)});
-    QList<Record> &records = known.now();
-    if (records.isEmpty())
-        records = record::load<Record>({.table = QLatin1StringView(Record::table)});
-    return records;
+    const auto records = known.now();
+    if (records->isEmpty())
+        *records = record::load<Record>({.table = QLatin1StringView(Record::table)});
+    return *records;
 }
 
 } // namespace

@@ -28,12 +28,12 @@ QStringList FiFi::HierarchyVarArray() const {
 static QList<FieldRelation> relationsOf(const QString &definitions) {
     static VarnecPDB::Kept<std::optional<QList<FieldRelation>>> products({u"FiFP"_s}), controls({u"FiFA"_s});
     const bool isProducts = definitions == u"ProF";
-    auto &kept = (isProducts ? products : controls).now();
-    if (kept)
-        return *kept;
+    const auto kept = (isProducts ? products : controls).now();
+    if (*kept)
+        return **kept;
     const auto relations = record::load<FieldRelation>({.table = isProducts ? u"FiFP"_s : u"FiFA"_s});
     if (wasAnswered())
-        kept = relations;
+        *kept = relations;
     return relations;
 }
 

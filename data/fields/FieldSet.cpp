@@ -144,11 +144,11 @@ static std::optional<QHash<QString, QList<ProF>>> definitionsOf(const QStringLis
                                                                 const QString &table) {
     using ByOwner = QHash<QString, QList<ProF>>;
     static VarnecPDB::Kept<ByOwner> products({u"ProF"_s}), inspections({u"CAuF"_s});
-    ByOwner &known = (table == "ProF"_L1 ? products : inspections).now();
+    const auto known = (table == "ProF"_L1 ? products : inspections).now();
     ByOwner found;
     QStringList unknown;
     for (const QString &owner : owners) {
-        if (const auto kept = known.constFind(owner); kept != known.constEnd())
+        if (const auto kept = known->constFind(owner); kept != known->constEnd())
             found.insert(owner, *kept);
         else
             unknown << owner;
@@ -163,7 +163,7 @@ static std::optional<QHash<QString, QList<ProF>>> definitionsOf(const QStringLis
         QList<ProF> &own = found[owner];
         std::copy_if(read.begin(), read.end(), std::back_inserter(own),
                      [&](const ProF &definition) { return definition.Id2 == owner; });
-        known.insert(owner, own);
+        known->insert(owner, own);
     }
     return found;
 }

@@ -131,9 +131,9 @@ float CalculateFieldValues(const Calculation &calculation, FoundCycle &cycle) {
 // Of a product on a machine, as long as neither is changed.
 static double keptEquivalence(const QString &machine, const QString &product) {
     static VarnecPDB::Kept<QHash<QString, double>> factors({u"MaPr"_s, u"Prod"_s});
-    QHash<QString, double> &known = factors.now();
+    const auto known = factors.now();
     const QString pair = machine + u'-' + product;
-    if (const auto kept = known.constFind(pair); kept != known.constEnd())
+    if (const auto kept = known->constFind(pair); kept != known->constEnd())
         return *kept;
     const auto rows = edb().query(u"SELECT m.Id,m.Equiv,p.Equiv FROM (SELECT 1) one LEFT JOIN z9mapr m ON "
                                   "m.Id=? LEFT JOIN z9prod p ON p.Id=?"_s,
@@ -141,7 +141,7 @@ static double keptEquivalence(const QString &machine, const QString &product) {
     requireAnswer();
     enum Column { PairId, OfPair, OfProduct };
     const double factor = rows->utf8(0, rows->isNull(0, PairId) ? OfProduct : OfPair).toDouble();
-    known.insert(pair, factor);
+    known->insert(pair, factor);
     return factor;
 }
 

@@ -32,7 +32,7 @@ struct KnownList {
     QStringList described; // id-description
 };
 
-QList<KnownList> &knownLists() {
+VarnecPDB::Kept<QList<KnownList>>::Now knownLists() {
     static VarnecPDB::Kept<QList<KnownList>> known(
         {u"Mach"_s, u"Line"_s, u"LiLi"_s, u"LiMa"_s, u"PeLi"_s, u"PeMa"_s});
     return known.now();
@@ -152,12 +152,12 @@ QStringList Mach::LoadFiltered(const QString &line, const ListOptions &options) 
                          person.Id,
                          person.Roles,
                          {person.Lines, person.Processes, device.Lines, device.Processes}};
-    QList<KnownList> &known = knownLists();
+    const auto known = knownLists();
     auto list =
-        std::find_if(known.begin(), known.end(), [&](const KnownList &entry) { return entry.key == key; });
-    if (list == known.end()) {
+        std::find_if(known->begin(), known->end(), [&](const KnownList &entry) { return entry.key == key; });
+    if (list == known->end()) {
         try {
-            list = known.insert(known.end(), buildList(key));
+            list = known->insert(known->end(), buildList(key));
         } catch (const RunTimeError &) {
             return {};
         }
@@ -166,5 +166,6 @@ QStringList Mach::LoadFiltered(const QString &line, const ListOptions &options) 
 }
 
 void modMain::ClearMachineListCache(const QString &line) {
-    knownLists().removeIf([&](const KnownList &entry) { return line.isEmpty() || entry.key.line == line; });
+    const auto known = knownLists();
+    known->removeIf([&](const KnownList &entry) { return line.isEmpty() || entry.key.line == line; });
 }

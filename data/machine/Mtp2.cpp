@@ -65,8 +65,8 @@ bool findInForce(const Asked &asked, bool fallBack, Mtp2 &found, QString *until 
 // The ids of a standard's versions, the latest first, until the table changes.
 QStringList versionsOf(const QString &key) {
     static VarnecPDB::Kept<QHash<QString, QStringList>> known({u"MTP2"_s});
-    QHash<QString, QStringList> &versions = known.now();
-    if (const auto kept = versions.constFind(key); kept != versions.constEnd())
+    const auto versions = known.now();
+    if (const auto kept = versions->constFind(key); kept != versions->constEnd())
         return *kept;
     QStringList ids = columnTexts(
         {.table = u"MTP2"_s,
@@ -77,7 +77,7 @@ QStringList versionsOf(const QString &key) {
     const bool isKnown = wasAnswered();
     ids.removeIf([&](const QString &id) { return !id.startsWith(key); });
     if (isKnown)
-        versions.insert(key, ids);
+        versions->insert(key, ids);
     return ids;
 }
 

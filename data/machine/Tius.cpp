@@ -37,8 +37,9 @@ struct Description {
 };
 
 // By language and id, until the table changes. Only rows that were read are kept.
-QHash<std::pair<QString, QString>, Description> &knownDescriptions() {
-    static VarnecPDB::Kept<QHash<std::pair<QString, QString>, Description>> known({u"TiUs"_s});
+using Descriptions = VarnecPDB::Kept<QHash<std::pair<QString, QString>, Description>>;
+Descriptions::Now knownDescriptions() {
+    static Descriptions known({u"TiUs"_s});
     return known.now();
 }
 
@@ -92,9 +93,9 @@ bool Tius::GetTypeAndDescription(const QString &id, quint8 &type, QString &descr
     if (id.isEmpty())
         return false;
     const QString column = descColumn(program().person.Lang);
-    auto &descriptions = knownDescriptions();
-    const auto known = descriptions.constFind({column, id});
-    if (known != descriptions.constEnd()) {
+    const auto descriptions = knownDescriptions();
+    const auto known = descriptions->constFind({column, id});
+    if (known != descriptions->constEnd()) {
         type = known->type;
         description = known->text;
         return true;
@@ -105,7 +106,7 @@ bool Tius::GetTypeAndDescription(const QString &id, quint8 &type, QString &descr
         return false;
     type = id == failure ? quint8(NoType) : quint8(rows.integer("TUType"));
     description = rows.text(column);
-    descriptions.insert({column, id}, {type, description});
+    descriptions->insert({column, id}, {type, description});
     return true;
 }
 

@@ -26,7 +26,7 @@ struct KnownBranch {
     Tius::Branch branch;
 };
 
-QList<KnownBranch> &knownBranches() {
+VarnecPDB::Kept<QList<KnownBranch>>::Now knownBranches() {
     static VarnecPDB::Kept<QList<KnownBranch>> known({u"TiUs"_s, u"MTP1"_s});
     return known.now();
 }
@@ -91,26 +91,27 @@ std::optional<Tius::Branch> buildBranch(const BranchKey &key) {
 Tius::Branch Tius::AddLevel(const QString &parent, int level, const QString &machine, bool all,
                             const QString &language, bool refresh) {
     const BranchKey key = {parent, level, machine, all, language, program().device.Theme};
-    QList<KnownBranch> &known = knownBranches();
-    const auto kept =
-        std::find_if(known.begin(), known.end(), [&](const KnownBranch &entry) { return entry.key == key; });
-    if (kept != known.end() && !refresh)
+    const auto known = knownBranches();
+    const auto kept = std::find_if(known->begin(), known->end(),
+                                   [&](const KnownBranch &entry) { return entry.key == key; });
+    if (kept != known->end() && !refresh)
         return kept->branch;
     const std::optional<Branch> branch = buildBranch(key);
-    if (branch && kept != known.end())
+    if (branch && kept != known->end())
         kept->branch = *branch;
     else if (branch && !refresh)
-        known.append({key, *branch});
+        known->append({key, *branch});
     return branch.value_or(Branch());
 }
 
 bool Tius::TUIsCached(const QString &machine) {
-    const QList<KnownBranch> &branches = knownBranches();
-    return std::any_of(branches.cbegin(), branches.cend(),
+    const auto branches = knownBranches();
+    return std::any_of(branches->cbegin(), branches->cend(),
                        [&](const KnownBranch &known) { return sameMachine(known, machine); });
 }
 
 void Tius::TUClearCache(const QString &machine) {
-    knownBranches().removeIf(
+    const auto branches = knownBranches();
+    branches->removeIf(
         [&](const KnownBranch &known) { return machine.isEmpty() || sameMachine(known, machine); });
 }

@@ -68,8 +68,8 @@ QString GetProductiveEndTime(const QString &now, const QString &machine, const Q
 float GetMachineOEEFactor(const QString &machine) {
     // The planner asks for each order and machine.
     static VarnecPDB::Kept<QHash<QString, float>> known({u"OEEs"_s, u"Peri"_s});
-    QHash<QString, float> &factors = known.now();
-    if (const auto kept = factors.constFind(machine); kept != factors.constEnd())
+    const auto factors = known.now();
+    if (const auto kept = factors->constFind(machine); kept != factors->constEnd())
         return *kept;
     Oees figures;
     if (!figures.GetRecord(machine))
@@ -83,7 +83,7 @@ float GetMachineOEEFactor(const QString &machine) {
         tried << period;
     }
     if (wasAnswered())
-        factors.insert(machine, factor);
+        factors->insert(machine, factor);
     return factor;
 }
 

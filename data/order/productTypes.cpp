@@ -11,18 +11,18 @@ int modMain::GetProdType(const QString &product) {
     static const QHash<QString, int> kinds = {
         {u"PRODUCT"_s, GoodProduct}, {u"SCRAP"_s, Scrap}, {u"REWORK"_s, Rework}};
     static VarnecPDB::Kept<QHash<QString, int>> types({u"Prod"_s});
-    QHash<QString, int> &known = types.now();
+    const auto known = types.now();
     if (product.isEmpty())
         return NoProduct;
     const auto kind = kinds.constFind(product);
     if (kind != kinds.constEnd())
         return *kind;
-    const auto kept = known.constFind(product);
-    if (kept != known.constEnd())
+    const auto kept = known->constFind(product);
+    if (kept != known->constEnd())
         return *kept;
     const int type = Prod::GetType(product);
     if (type != Prod::NoType)
-        known.insert(product, type);
+        known->insert(product, type);
     return type;
 }
 
@@ -38,8 +38,8 @@ modMain::VisibleProduct modMain::UserCanSeeProduct(const QString &product, const
     if (check.useMachineRelation) {
         // The standards of "0" hold where a time usage has none of its own.
         const auto isMadeIn = [&](const QString &timeUsage) {
-            return !timeUsage.isEmpty() && Mtp2::UserCanSee(product, timeUsage, check.prodType, found.description,
-                                                            found.type, found.inPercent);
+            return !timeUsage.isEmpty() && Mtp2::UserCanSee(product, timeUsage, check.prodType,
+                                                            found.description, found.type, found.inPercent);
         };
         found.isFound = isMadeIn(check.timeUsage) || isMadeIn(u"0"_s);
         return found;

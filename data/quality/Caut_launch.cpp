@@ -43,13 +43,14 @@ QList<Task> tasksFor(const Caut::Situation &situation, const QString &condition,
 
 // Every quantity asks for them: they are kept until one of the tables changes.
 QList<Task> TasksForEvent(const Caut::Situation &situation, Caut::Event event) {
-    static VarnecPDB::Kept<QHash<QStringList, QList<Task>>> known({u"CAut"_s, u"CAPr"_s, u"Prod"_s});
+    static VarnecPDB::Kept<QHash<QStringList, QList<Task>>> kept({u"CAut"_s, u"CAPr"_s, u"Prod"_s});
+    const auto known = kept.now();
     const QStringList key{situation.machine, situation.product, QString::number(event)};
-    if (const auto kept = known.now().constFind(key); kept != known.now().constEnd())
-        return *kept;
+    if (const auto found = known->constFind(key); found != known->constEnd())
+        return *found;
     QList<Task> tasks = tasksFor(situation, u"(t.Events & %1)<>0"_s.arg(1 << event), u"t.Id"_s);
     std::sort(tasks.begin(), tasks.end(), [](const Task &a, const Task &b) { return a.id < b.id; });
-    known.now().insert(key, tasks);
+    known->insert(key, tasks);
     return tasks;
 }
 

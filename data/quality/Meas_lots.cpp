@@ -19,14 +19,14 @@ namespace {
 // Every field that is saved asks for them.
 QList<Meas> versionsOn(const QString &product, const QString &machine) {
     static VarnecPDB::Kept<QHash<QStringList, QList<Meas>>> known({u"Meas"_s});
-    QHash<QStringList, QList<Meas>> &kept = known.now();
+    const auto kept = known.now();
     const QStringList key{product, machine};
-    const auto found = kept.constFind(key);
-    if (found != kept.constEnd())
+    const auto found = kept->constFind(key);
+    if (found != kept->constEnd())
         return *found;
     const QList<Meas> versions = MeasSet::LoadByProdProgProc(product, {}, machine);
     if (wasAnswered())
-        kept.insert(key, versions);
+        kept->insert(key, versions);
     return versions;
 }
 

@@ -6,19 +6,20 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-const QList<Spci> &outline() {
+QList<Spci> outline() {
     static VarnecPDB::Kept<QList<Spci>> known({u"SPCi"_s});
-    QList<Spci> &codes = known.now();
-    if (codes.isEmpty())
-        codes = record::load<Spci>({.table = u"SPCi"_s, .orderBy = u"Order,Id"_s});
-    return codes;
+    const auto codes = known.now();
+    if (codes->isEmpty())
+        *codes = record::load<Spci>({.table = u"SPCi"_s, .orderBy = u"Order,Id"_s});
+    return *codes;
 }
 
 } // namespace
 
 bool Spci::GetRecord(const QString &id) {
-    const auto found = std::ranges::find(outline(), id, &Spci::Id);
-    if (found == outline().end())
+    const QList<Spci> codes = outline();
+    const auto found = std::ranges::find(codes, id, &Spci::Id);
+    if (found == codes.end())
         return false;
     *this = *found;
     return true;
@@ -30,7 +31,7 @@ quint8 Spci::GetType(const QString &id) {
 }
 
 QList<Spci> Spci::nueva(const QString &parent, int level) {
-    const QList<Spci> &codes = outline();
+    const QList<Spci> codes = outline();
     auto next = codes.begin();
     if (!parent.isEmpty()) {
         next = std::ranges::find(codes, parent, &Spci::Id);

@@ -120,15 +120,15 @@ private:
 // By upper-case id.
 QHash<QString, Prod> productsOf(const QList<Tspr> &productions) {
     static VarnecPDB::Kept<QHash<QString, Prod>> kept({u"Prod"_s});
-    QHash<QString, Prod> &known = kept.now();
+    const auto known = kept.now();
     QStringList missing;
     for (const Tspr &production : productions) {
-        if (!known.contains(production.Id_Prod.toUpper()))
+        if (!known->contains(production.Id_Prod.toUpper()))
             missing << production.Id_Prod;
     }
     missing.removeDuplicates();
-    known.insert(record::loadByIds<Prod>(missing));
-    return known;
+    known->insert(record::loadByIds<Prod>(missing));
+    return *known;
 }
 
 // What the rows of productions name beside them.

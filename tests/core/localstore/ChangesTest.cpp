@@ -45,6 +45,19 @@ TEST_F(ChangesTest, WhatNobodyTellsOfIsSeenAfterAMinute) {
     clockwork::unfreeze();
 }
 
+// The minute may end between two questions.
+TEST_F(ChangesTest, WhatIsKeptStaysWholeForWhoeverHasIt) {
+    Kept<QStringList> kept({u"Unit"_s});
+    const auto before = kept.now();
+    *before << u"kg"_s;
+    const auto same = kept.now();
+    ForgetLookups(u"Unit"_s);
+    const auto after = kept.now();
+    EXPECT_TRUE(after->isEmpty());
+    EXPECT_EQ(*before, QStringList{u"kg"_s});
+    EXPECT_EQ(*same, QStringList{u"kg"_s});
+}
+
 // What was read inside a transaction may never have been.
 TEST_F(ChangesTest, TellsWhoKeepsSomethingOfATable) {
     Watch watch({u"Unit"_s, u"Mach"_s});
