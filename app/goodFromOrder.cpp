@@ -3,14 +3,12 @@
 #include "app/programLife.h"
 #include "app/screens.h"
 #include "comm/trace.h"
-#include "core/common/Regional.h"
 #include "core/common/modCommon.h"
 #include "core/db/runInTransaction.h"
 #include "core/lang/VarnekLan.h"
 #include "core/localstore/VarnecPDB.h"
 #include "core/system/ProgramState.h"
 #include "core/system/wait.h"
-#include "data/fields/fieldCalculations.h"
 #include "data/fields/newFieldValues.h"
 #include "data/machine/Mach.h"
 #include "data/machine/Mtp2.h"
@@ -39,10 +37,6 @@ double rounded(double quantity) {
     return std::nearbyint(quantity * 1000) / 1000;
 }
 
-QString text(double quantity) {
-    return modCommon::FormatNumberText(rounded(quantity));
-}
-
 // One question: how much of what was counted is good, and what becomes of the rest.
 class GoodFromOrder {
 public:
@@ -62,6 +56,8 @@ public:
         Mach machine;
         machine.GetRecord(m_question.machine);
         m_isCountedByHand = machine.Man % 8 == 0;
+        m_inPercent =
+            VarnecPDB::LookupFieldValue(u"Prod"_s, u"Id="_s + m_question.product, u"InPct"_s).toInt() != 0;
         m_net = rounded(period.Qt - period.Qt_Scrap - period.Qt_Rework);
         const auto number = [](double value) { return ChangeRecord::numberText(value); };
         trace(u"Stored quantities: %1,Qt=%2,Scrap=%3,Rework=%4"_s.arg(
@@ -143,12 +139,23 @@ private:
             m_question.orderId.isEmpty()
                 ? VarnekLan::TranslateText(u"RequireGoodFromOrder"_s)
                 : VarnekLan::GetMessageText(u"RequireGoodFromOrderOther"_s, unit, m_question.orderId) + u':';
+        const double shownUnit = m_inPercent ? 100 : 1;
         const auto answer =
             modFieldsGen::keypad
                 ? modFieldsGen::keypad(
-                      {.prompt = prompt, .type = VarnekUtiCommon::NumberValue, .proposal = text(m_net)})
+                      {.prompt = prompt,
+                       .type = m_inPercent ? VarnekUtiCommon::PercentValue : VarnekUtiCommon::NumberValue,
+                       .proposal = modCommon::FormatNumberText(m_net * shownUnit)})
                 : std::nullopt;
-        return answer ? std::optional(rounded(Regional::CSafeDbl(answer->value(0)))) : std::nullopt;
+        if (!answer)
+            return {};
+        const QString typed = answer->value(0);
+        const double good = modCommon::ParseNumberText(typed);
+        return rounded(typed.contains(u'%') ? good : good / shownUnit);
+    }
+
+    QString text(double quantity) const {
+        return modCommon::FormatNumberText(rounded(quantity), m_inPercent);
     }
 
     // Scrap or rework; nothing when the operator leaves.
@@ -201,9 +208,8 @@ private:
 
     // The operator confirms it in the window of production.
     bool record(ReadyQuantity quantity) const {
-        const double equivalence =
-            modFields::GetEquivalenceFactor(m_question.machine, m_question.product, {}, {}, true);
-        quantity.quantity /= equivalence == 0 ? 1 : equivalence;
+        quantity.product = m_question.product;
+        quantity.orderId = m_question.orderId;
         return screens().showProduction({.machine = m_question.machine,
                                          .from = m_periodStart,
                                          .to = m_periodEnd,
@@ -233,6 +239,7 @@ private:
     QString m_periodStart;
     double m_net = 0;
     bool m_isCountedByHand = false;
+    bool m_inPercent = false; // the product's quantities
 };
 
 } // namespace

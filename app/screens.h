@@ -29,9 +29,11 @@ struct Screens {
     struct ReadyQuantity {
         enum Kind { Scrap = 1, Rework = 2, Good = 3 };
         int kind = Good;
-        double quantity = 0;
+        double quantity = 0; // base units
         QString explanation;
         QString stamp;
+        QString product; // that was made; empty: what the machine made then
+        QString orderId; // of its order
     };
     enum class EntryState { Open, Entered, Cancelled };
     std::function<bool(const ShowRequest &request, const std::optional<ReadyQuantity> &quantity)>

@@ -8,6 +8,7 @@
 #include "core/system/ProgramState.h"
 #include "core/system/ScopeGuard.h"
 #include "core/ui/checkedRows.h"
+#include "data/fields/fieldCalculations.h"
 #include "data/order/Prod.h"
 #include "data/order/Prpr.h"
 #include "data/order/Scsc.h"
@@ -37,7 +38,9 @@ void frmTimeProduct::takeGoodProduct() {
     while (row > 0 && listed(row).prodType != modMain::GoodProduct)
         --row;
     QString good;
-    if (row > 0)
+    if (m_ready && !m_ready->product.isEmpty()) // whatever the list shows
+        good = m_ready->product;
+    else if (row > 0)
         good = listed(row).Id_Prod;
     else if (BytProdType != modMain::GoodProduct) // what good products are made of is no such thing
         good = Prpr::ProdFather(txtProductId->text());
@@ -179,7 +182,7 @@ bool frmTimeProduct::askTime(bool automatic) {
 }
 
 bool frmTimeProduct::askOrder(QString &orderId, const QString &stamp, bool asks) {
-    orderId = CurrentOrderAt(stamp);
+    orderId = m_ready && !m_ready->orderId.isEmpty() ? m_ready->orderId : CurrentOrderAt(stamp);
     const bool isNeeded = (BytProdType != modMain::GoodProduct && m_machine.LimProdToSche != 0) ||
                           program().options.RequireOrderOnResults;
     if (!asks || !isNeeded)
@@ -224,9 +227,12 @@ bool frmTimeProduct::checkOrder(const QString &orderId, const QString &stamp, Or
 }
 
 bool frmTimeProduct::askQuantities(bool automatic, const OrderInfo &order) {
-    const auto readyValues =
-        m_ready ? VariablesFor(m_ready->quantity, m_calculation) : std::array<double, quantityBoxes>{};
     const QString &product = txtProductId->text();
+    std::array<double, quantityBoxes> readyValues{};
+    if (m_ready) { // as the machine counts the product that was chosen
+        const double factor = modFields::GetEquivalenceFactor(StrId_Process, product, {}, {}, true);
+        readyValues = VariablesFor(m_ready->quantity / (factor == 0 ? 1 : factor), m_calculation);
+    }
     QStringList subject{
         m_machine.Desc.isEmpty() ? StrId_Process : m_machine.Desc, order.text,
         product + u' ' +
@@ -294,8 +300,11 @@ frmTimeProduct::Inserted frmTimeProduct::insertQuantity(bool asksForFields, bool
         return {};
     const QString ready = m_ready ? m_ready->stamp : QString();
     const QString stamp = ready.isEmpty() ? GetRecordDateTime() : ready;
-    ProductionRequest request{
-        .stamp = stamp, .isGrouper = isGrouper(stamp), .ignoresLink = true, .asksForFields = asksForFields};
+    ProductionRequest request{.stamp = stamp,
+                              .isGrouper = isGrouper(stamp),
+                              .ignoresLink = true,
+                              .asksForFields = asksForFields,
+                              .keepsOrder = m_ready && !m_ready->orderId.isEmpty()};
     OrderInfo order;
     if (!request.isGrouper) {
         if (!askOrder(request.orderId, stamp, !automatic))

@@ -1,18 +1,17 @@
 #include "production/onePiece.h"
 
 #include "core/system/PlantChanges.h"
+#include "data/order/Prod.h"
 #include "data/order/orderOfPieces.h"
 #include "data/people/responsible.h"
 #include "data/record/activeProduction.h"
 
 using namespace Qt::StringLiterals;
 
-// As quick entries do: one of whatever is counted.
 static QStringList ofOne(const Calcs &calculation) {
-    constexpr int most = 3;
-    QStringList quantities(most, u"0"_s);
-    for (qsizetype i = 0; i < std::clamp<qsizetype>(calculation.Vars.split(u',').size(), 1, most); ++i)
-        quantities[i] = u"1"_s;
+    QStringList quantities;
+    for (const double value : VariablesFor(1, calculation))
+        quantities << VarnekUtiCommon::FieldToText(value);
     return quantities;
 }
 
@@ -25,7 +24,8 @@ StoredProduction recordOnePiece(const QString &machine) {
     try {
         QString product = modMain::GetMachineActiveProduction(machine, now).Id_Prod;
         const orderOfPieces::Found order = orderOfPieces::find({machine, place.needsOrder(), product, now});
-        if (place.needsOrder() && !order.Id_Prod.isEmpty())
+        const bool isGrouper = !product.isEmpty() && product == Prod::GetGrouper(machine, u"0"_s, now);
+        if (place.needsOrder() && !isGrouper && !order.Id_Prod.isEmpty())
             product = order.Id_Prod;
         const ProductionEntries entries{.product = product,
                                         .prodType = modMain::GetProdType(product),
@@ -35,6 +35,7 @@ StoredProduction recordOnePiece(const QString &machine) {
         if (!PrepareProduction(place, entries,
                                {.orderId = order.OrderId,
                                 .link = place.needsOrder() ? order.Id : QString(),
+                                .isGrouper = isGrouper,
                                 .ignoresLink = true,
                                 .asksForFields = false},
                                prepared))

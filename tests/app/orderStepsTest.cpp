@@ -158,6 +158,22 @@ TEST_F(OrderStepsTest, MoreThanCountedIsOnlyRecordedByHand) {
     EXPECT_TRUE(shown.isEmpty() && asked.isEmpty());
 }
 
+// What people know as 35 % is asked for and typed as that.
+TEST_F(OrderStepsTest, PercentagesStayPercentages) {
+    database().run(
+        u"UPDATE z9prod SET InPct=1 WHERE Id='P1';UPDATE z9scst SET Qt=0.35,Qt_Scrap=0,Qt_Rework=0"_s);
+    QString proposal;
+    for (const QString &typed : {u"40"_s, u"40 %"_s}) {
+        modFieldsGen::keypad = [&](const modFieldsGen::FieldQuestion &question) {
+            proposal = question.proposal;
+            return std::optional(QStringList(typed));
+        };
+        EXPECT_TRUE(settle({}));
+        EXPECT_EQ(proposal, u"35"_s);
+        EXPECT_NEAR(recorded.quantity, 0.05, 1e-9);
+    }
+}
+
 TEST_F(OrderStepsTest, APressWhileItWaitsIsLost) {
     bool second = true;
     state = Screens::EntryState::Open;

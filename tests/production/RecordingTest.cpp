@@ -1,7 +1,9 @@
 // Quantities are recorded, and all sums follow.
 #include "tests/production/RecordingTest.h"
 #include "core/ui/lists.h"
+#include "data/machine/machineProducts.h"
 #include "production/frmTSSelect.h"
+#include "production/onePiece.h"
 #include "scheduling/frmViewSchedule.h"
 #include "tests/support/HttpServer.h"
 
@@ -311,7 +313,7 @@ TEST_F(RecordingTest, SmallQuantitiesStayWhole) {
     press(u"cmdModify"_s);
     EXPECT_EQ(std::exchange(told, {}).size(), 1) << "who may not change quantities changes no small ones";
     logOn(u"SHORVAT"_s);
-    rows(u"UPDATE z9tspr SET QA=0.123456789 WHERE Id_Author='SHORVAT'"_s);
+    rows(u"UPDATE z9tspr SET QA=0.123456789,QT=0.123456789 WHERE Id_Author='SHORVAT'"_s);
     window.RefreshMng(u"PK01"_s, window.StrDateTime);
     ASSERT_TRUE(window.ShowIt({.machine = u"PK01"_s}));
     ASSERT_TRUE(window.ShowIn(rows(u"SELECT Id FROM z9tspr WHERE Id_Author='SHORVAT'"_s), nullptr));
@@ -539,6 +541,33 @@ TEST_F(RecordingTest, AReadyQuantityIsTaken) {
         << told.join(u'|').toStdString();
 }
 
+// An order that began shortly before the shift ended: its pieces are its own, whatever the list shows. Those
+// that were bad are as many, though the machine counts good ones by the dozen.
+TEST_F(RecordingTest, AReadyQuantityKnowsItsProductAndOrder) {
+    rows(u"INSERT INTO z9mapr (Id,Equiv) VALUES ('PK01-HOUS100',12);INSERT INTO z9mtp2 (Id,CycleT,CycleQ) "
+         u"VALUES "
+         "('PK01-0-HOUS100-20200101000000',1,1);INSERT INTO z9sche "
+         "(Id,MachDate,OrderId,Id_Prod,Status,Target) VALUES "
+         "('O','PK01%1','NEW-1','HOUS100',2,100);INSERT INTO z9scst (Id,Id2,Id_Mach,Status,Created) VALUES "
+         "('S','O','PK01',2,'%1')"_s.arg(VarnekUtiCommon::StampAfter(VarnekUtiCommon::GetNowStamp(), -1)));
+    modGUI_Uti::ClearMachineProductsCache();
+    frmTimeProduct::ReadyQuantity ready = {.kind = Screens::ReadyQuantity::Good,
+                                           .quantity = 24,
+                                           .stamp = VarnekUtiCommon::GetNowStamp(),
+                                           .product = u"HOUS100"_s,
+                                           .orderId = u"NEW-1"_s};
+    willType({u""_s, u"LOT-7"_s}); // the quantity as it is proposed
+    EXPECT_TRUE(window.ShowIt({.machine = u"PK01"_s}, ready));
+    choose(rows(u"SELECT Desc_SK FROM z9prod WHERE Id='HOUS100'"_s));
+    EXPECT_EQ(ownRecords(), u"NEW-1\tHOUS100\t2\t24"_s) << told.join(u'|').toStdString();
+    ready.kind = Screens::ReadyQuantity::Scrap;
+    EXPECT_TRUE(window.ShowIt({.machine = u"PK01"_s}, ready));
+    choose(u"Nepodarky"_s);
+    EXPECT_EQ(rows(u"SELECT PN,QT FROM z9tspr WHERE Id_Prod='SCRAP' AND Id_Author='SHORVAT'"_s),
+              u"NEW-1\t24"_s);
+    EXPECT_EQ(made(u"NEW-1"_s), 0);
+}
+
 // Where a formula makes the quantity, its variables get what it needs.
 TEST_F(RecordingTest, AReadyQuantityIsDividedAmongVariables) {
     for (const QString &formula : {u"2*\"A\"+\"B\""_s, u"\"A\"*\"B\""_s}) {
@@ -552,6 +581,8 @@ TEST_F(RecordingTest, AReadyQuantityIsDividedAmongVariables) {
         choose(u"Nepodarky"_s);
         EXPECT_EQ(rows(u"SELECT QT FROM z9tspr WHERE Id_Author='SHORVAT'"_s), u"3"_s)
             << formula.toStdString() << told.join(u'|').toStdString();
+        EXPECT_TRUE(recordOnePiece(u"PK01"_s).isStored);
+        EXPECT_EQ(rows(u"SELECT SUM(QT) FROM z9tspr WHERE Id_Author='SHORVAT'"_s), u"4"_s);
     }
 }
 
