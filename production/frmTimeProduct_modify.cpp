@@ -177,23 +177,6 @@ void frmTimeProduct::modifyOne(const ListedProduction &record, const QString &st
     }
 
     const QStringList quantities = CollectBoxQuantities(true);
-    double total = 0;
-    const auto calculate = [&] {
-        return Tspr::CalcProduction(StrId_Process, txtProductId->text(), standard, record.Id,
-                                    {m_calculation.Alg, m_calculation.Vars, quantities}, total);
-    };
-    if (!CalculateWith(change.fields, calculate))
-        return;
-    constexpr int digits = 9; // calculated anew, the same quantity may differ behind them
-    const auto essence = [](double quantity) { return localform::numberText(quantity, digits); };
-    const bool isOther = essence(total) != essence(change.before.Qt);
-    if (rights.CheckRecordOwnership(
-            record,
-            {.changesQuantity = isOther, .stamp = stamp, .prodType = BytProdType, .asksAboutOrder = false}))
-        return;
-    if (!isWithinLimits(change.before, total, stamp))
-        return;
-
     Tspr &after = change.after = change.before;
     after.MachDate = StrId_Process + stamp;
     after.PN = txtPN->text();
@@ -201,7 +184,18 @@ void frmTimeProduct::modifyOne(const ListedProduction &record, const QString &st
     after.Qa = Regional::CSafeDbl(quantities[0]);
     after.Qb = Regional::CSafeDbl(quantities[1]);
     after.Qc = Regional::CSafeDbl(quantities[2]);
-    after.Qt = total;
+    if (!CountAnew(change, m_calculation, fieldsChanged))
+        return;
+    constexpr int digits = 9; // calculated anew, the same quantity may differ behind them
+    const auto essence = [](double quantity) { return localform::numberText(quantity, digits); };
+    const bool isOther = essence(after.Qt) != essence(change.before.Qt);
+    if (rights.CheckRecordOwnership(
+            record,
+            {.changesQuantity = isOther, .stamp = stamp, .prodType = BytProdType, .asksAboutOrder = false}))
+        return;
+    if (!isWithinLimits(change.before, after.Qt, stamp))
+        return;
+
     after.Paused = after.Id_Prod != record.Id_Prod || fieldsChanged ? changed : 0;
     change.prodType = BytProdType;
     if (RewriteProduction(change) != ChangeResult::Changed)

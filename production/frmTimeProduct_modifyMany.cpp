@@ -118,14 +118,7 @@ void frmTimeProduct::modifyMany(const QList<ListedProduction> &records) {
         const QString standard = Mtp2::GetId(StrId_Process, timeUsage, after.Id_Prod, record.DateTime());
         if (wanted->fields && !change.fields && fieldsDiffer(record, typed))
             change.fields = withTyped(typed, after, standard);
-        QStringList counted;
-        for (const double quantity : {after.Qa, after.Qb, after.Qc})
-            counted << VarnekUtiCommon::FieldToText(quantity);
-        const auto calculate = [&] {
-            return Tspr::CalcProduction(StrId_Process, after.Id_Prod, standard, record.Id,
-                                        {m_calculation.Alg, m_calculation.Vars, counted}, after.Qt);
-        };
-        if (!CalculateWith(change.fields, calculate))
+        if (!CountAnew(change, m_calculation, change.fields.has_value()))
             continue;
         const ChangeResult result = RewriteProduction(change);
         if (result == ChangeResult::RefusedByErp)

@@ -1,6 +1,7 @@
 #include "production/productionChange.h"
 
 #include "comm/trace.h"
+#include "core/db/keyRange.h"
 #include "core/db/requireAnswer.h"
 #include "core/db/runInTransaction.h"
 #include "core/lang/MessageWindow.h"
@@ -9,10 +10,12 @@
 #include "core/system/ProgramState.h"
 #include "data/consumption/Consumption.h"
 #include "data/fields/fieldChanges.h"
-#include "data/order/sche.h"
+#include "data/machine/Mtp2.h"
+#include "data/order/quantities.h"
 #include "data/people/Pers.h"
 #include "data/record/erpLedger.h"
 #include "data/record/machineMessages.h"
+#include "data/record/orderQuantities.h"
 #include "data/record/periodRows.h"
 #include "data/record/productionRegistration_steps.h"
 #include "data/record/usedMaterials.h"
@@ -27,17 +30,6 @@ namespace {
 // Is it booked for what the person records? What is booked follows everybody's corrections.
 bool booksConsumption() {
     return CurrentPerson().HasRole(Pers::SeesConsumption);
-}
-
-bool addToOrder(const Tspr &record, double quantity, int prodType) {
-    bool targetReached = false;
-    return record.PN.isEmpty() || quantity == 0 ||
-           sche::UpdateOrder({.orderId = record.PN,
-                              .machine = record.Machine(),
-                              .dateTime = record.DateTime(),
-                              .quantity = quantity,
-                              .kind = prodType},
-                             targetReached);
 }
 
 // --- Changing
@@ -72,6 +64,7 @@ int failingStep(const ChangedProduction &change, int leftOut) {
     const Tspr &after = change.after;
     if (!record::holdAsRead(before))
         return Record;
+    const auto countedBefore = orderQuantities::of(before, change.prodTypeBefore);
     if (change.fields && !change.fields->store())
         return OwnFields;
     if (!modIO::CorrectMaterials(before, after))
@@ -88,19 +81,11 @@ int failingStep(const ChangedProduction &change, int leftOut) {
         return OfConsumption;
     if (!rewriteRow(change))
         return Record;
-    // At another time another part of the order was at work, or none.
-    const bool isMoved = before.PN != after.PN || before.MachDate != after.MachDate ||
-                         change.prodTypeBefore != change.prodType || before.Qt != after.Qt;
-    if (!isMoved)
-        return 0;
-    if (leftOut & Orders) {
-        const bool isAsked =
-            sche::CountLater(after.PN) && (before.PN == after.PN || sche::CountLater(before.PN));
-        return isAsked ? 0 : Record;
-    }
-    const bool isAdded =
-        addToOrder(before, -before.Qt, change.prodTypeBefore) && addToOrder(after, after.Qt, change.prodType);
-    return isAdded ? 0 : Orders;
+    const auto counted = orderQuantities::of(after, change.prodType);
+    if (leftOut & Orders)
+        return orderQuantities::countLater(countedBefore + counted) ? 0 : Record;
+    bool targetReached = false;
+    return orderQuantities::change(countedBefore, counted, targetReached) ? 0 : Orders;
 }
 
 bool store(const ChangedProduction &change) {
@@ -182,6 +167,81 @@ bool CalculateWith(const std::optional<ChangedFields> &fields, const std::functi
     return isCalculated;
 }
 
+// By today's formula and factors.
+static bool calculate(const Tspr &record, const Calcs &calculation, double &total) {
+    const QString machine = record.Machine(), stamp = record.DateTime();
+    QStringList counted;
+    for (const double quantity : {record.Qa, record.Qb, record.Qc})
+        counted << VarnekUtiCommon::FieldToText(quantity);
+    return Tspr::CalcProduction(
+        machine, record.Id_Prod,
+        Mtp2::GetId(machine, TimeUsageForStandards(machine, stamp), record.Id_Prod, stamp), record.Id,
+        {calculation.Alg, calculation.Vars, counted}, total);
+}
+
+static double asFarAsItDiffers(double total, double before, double now) {
+    return before == 0 || before == now ? total : total * now / before;
+}
+
+static bool hasOtherQuantities(const ChangedProduction &change, const Calcs &calculation) {
+    const auto counted = [](const Tspr &record) { return std::array{record.Qa, record.Qb, record.Qc}; };
+    const auto before = counted(change.before), after = counted(change.after);
+    const qsizetype inUse = std::clamp<qsizetype>(calculation.Vars.split(u',').size(), 1, before.size());
+    return !std::equal(before.begin(), before.begin() + inUse, after.begin(), &quantities::isSame);
+}
+
+bool CountAnew(ChangedProduction &change, const Calcs &calculation, bool hasOtherFields) {
+    const Tspr &before = change.before;
+    Tspr &after = change.after;
+    double now = 0;
+    if (hasOtherQuantities(change, calculation)) {
+        if (!CalculateWith(change.fields, [&] { return calculate(after, calculation, now); }))
+            return false;
+        after.Qt = now;
+        return true;
+    }
+    std::tie(after.Qa, after.Qb, after.Qc, after.Qt) = std::tie(before.Qa, before.Qb, before.Qc, before.Qt);
+    if (after.Id_Prod == before.Id_Prod && !hasOtherFields)
+        return true;
+    double asBefore = 0;
+    const bool isKnown = calculate(before, calculation, asBefore);
+    if (!CalculateWith(change.fields, [&] { return isKnown && calculate(after, calculation, now); }))
+        return false;
+    after.Qt = asFarAsItDiffers(before.Qt, asBefore, now);
+    return true;
+}
+
+std::optional<double> CountedAs(const Tspr &record, const QString &product, const Calcs &calculation) {
+    Tspr other = record;
+    other.Id_Prod = product;
+    double before = 0, now = 0;
+    if (!calculate(record, calculation, before) || !calculate(other, calculation, now))
+        return {};
+    return asFarAsItDiffers(record.Qt, before, now);
+}
+
+// A change of product went on to the linked machines. What was a mistake here was one there, too, unless they
+// have made something since.
+static void takeBackOnLinkedMachines(const Tspr &mistaken) {
+    constexpr quint8 newProduct = 2; // Tspr.Paused
+    if (mistaken.Paused != newProduct)
+        return;
+    QStringList machines;
+    modScheOperations::CollectLinkedMachines(mistaken.Machine(), machines);
+    machines.removeAll(mistaken.Machine());
+    for (const QString &machine : std::as_const(machines)) {
+        const Tspr last = record::load<Tspr>({.table = u"TSPR"_s,
+                                              .where = machineRange(machine),
+                                              .orderBy = u"MachDate DESC,Id DESC"_s,
+                                              .limit = 1})
+                              .value(0);
+        const bool isSame = last.DateTime() == mistaken.DateTime() && last.Id_Prod == mistaken.Id_Prod;
+        if (isSame && last.Qt == 0 &&
+            DeleteProduction(last, modMain::GoodProduct, false) == DeleteResult::Deleted)
+            modScheOperations::tellResult(machine, last.DateTime());
+    }
+}
+
 ChangeResult RewriteProduction(ChangedProduction &change) {
     Tspr &after = change.after;
     QString error;
@@ -201,6 +261,8 @@ ChangeResult RewriteProduction(ChangedProduction &change) {
     const bool isStored = store(change);
     if (isStored && change.isReported)
         erpLedger::settle(newPerformance(reportOf(after, change.before, change.fields)), answer);
+    if (isStored && after.Id_Prod != change.before.Id_Prod)
+        takeBackOnLinkedMachines(change.before);
     if (isStored)
         return ChangeResult::Changed;
     if (change.isReported && after.Id_Sync != change.before.Id_Sync) { // it has heard of what is not so
@@ -272,6 +334,7 @@ bool removeAll(const Tspr &record, const QList<tsio> &movements, int prodType, b
     failed = u"ImputProduct"_s;
     if (!record::holdAsRead(record))
         return false;
+    const auto counted = orderQuantities::of(record, prodType);
     for (const tsio &movement : movements) {
         failed = u"Fields"_s;
         if (!modFields::DeleteOwnerFieldValues(u"PrFi"_s, movement.Id))
@@ -296,9 +359,9 @@ bool removeAll(const Tspr &record, const QList<tsio> &movements, int prodType, b
     if (!Tspr::Delete(record.Id))
         return false;
     if (!withOrder)
-        return sche::CountLater(record.PN);
+        return orderQuantities::countLater(counted);
     failed.clear();
-    return addToOrder(record, -record.Qt, prodType);
+    return orderQuantities::takeAway(counted);
 }
 
 } // namespace
@@ -338,8 +401,10 @@ DeleteResult DeleteProduction(const Tspr &record, int prodType, bool isReported)
     const auto remove = [&](bool withOrder) {
         return runInTransaction([&] { return removeAll(record, movements, prodType, withOrder, failed); });
     };
-    if (remove(true) || (failed.isEmpty() && remove(false)))
+    if (remove(true) || (failed.isEmpty() && remove(false))) {
+        takeBackOnLinkedMachines(record);
         return DeleteResult::Deleted;
+    }
     tellNotSaved(failed);
     return keepAll();
 }

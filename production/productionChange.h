@@ -2,6 +2,7 @@
 // consumption, the quantities of orders, and what the ERP system knows. Each record is changed as a whole or
 // not at all. The person is told of what fails.
 #pragma once
+#include "data/fields/Calcs.h"
 #include "data/fields/fieldTexts.h"
 #include "data/fields/newFieldValues.h"
 #include "data/record/Tspr.h"
@@ -36,6 +37,13 @@ struct ChangedProduction {
     bool isReported = false;             // the ERP system hears of it
     bool evenIfRefused = true;           // by the ERP system: the person is told
 };
+// Sets the total of `after`. Formula and factors may be others than when it was recorded: only quantities
+// that were corrected are counted as today, and another product or other fields change the total as far as
+// today's calculation differs between both. False: it can't be calculated, and the person was told.
+bool CountAnew(ChangedProduction &change, const Calcs &calculation, bool hasOtherFields);
+// The same for another product alone. Nothing: it can't be calculated.
+std::optional<double> CountedAs(const Tspr &record, const QString &product, const Calcs &calculation);
+
 // Who, when, the message about a refusal and the id of the ERP system are added to `after`.
 enum class ChangeResult { Changed, NotChanged, RefusedByErp };
 ChangeResult RewriteProduction(ChangedProduction &change);

@@ -6,6 +6,7 @@
 #include "core/common/Evaluator.h"
 #include "core/common/modCommon.h"
 #include "core/db/keyRange.h"
+#include "core/db/requireAnswer.h"
 #include "core/lang/MessageWindow.h"
 #include "core/lang/VarnekLan.h"
 #include "core/system/ProgramState.h"
@@ -97,9 +98,12 @@ bool CountsForOrder(const ProductionPlace &place, const QString &orderId, const 
         orderOfPieces::ofNumber(machine, orderId, stamp))
         return true;
     sche order;
-    return !order.GetRecordByProcessAndOrder(machine, orderId) || order.Started.isEmpty() ||
-           VarnekLan::ShowMessage(u"OrderBeganLater"_s, order.OrderId,
-                                  modMain::DateWithMidnight(order.Started)) == VarnekLan::Yes;
+    if (order.GetRecordByProcessAndOrder(machine, orderId) && !order.Started.isEmpty())
+        return VarnekLan::ShowMessage(u"OrderBeganLater"_s, order.OrderId,
+                                      modMain::DateWithMidnight(order.Started)) == VarnekLan::Yes;
+    const bool isKnown = !sche::GetScheIdAndStatusByOrderId(orderId).isEmpty();
+    requireAnswer();
+    return !isKnown || VarnekLan::ShowMessage(u"OrderNotBegun"_s, orderId, machine) == VarnekLan::Yes;
 }
 
 bool CheckProdLimits(double total, const std::function<double()> &target) {

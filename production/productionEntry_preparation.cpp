@@ -196,8 +196,10 @@ bool Preparation::calculate() {
     for (size_t i = 0; i < m_entry.rawQuantities.size(); ++i)
         m_entry.rawQuantities[i] = Regional::CSafeDbl(m_entries.quantities.value(qsizetype(i)));
     const Tspr::Formula formula = {m_place.calculation.Alg, m_place.calculation.Vars, m_entries.quantities};
+    const bool isOnlyChange = m_request.isNewProduct || !m_request.previousRecord.isEmpty(); // without pieces
     if (!m_place.calculation.Alg.isEmpty() &&
-        Tspr::CalcProduction(machine(), m_entries.product, {}, {}, formula, m_entry.quantity))
+        (isOnlyChange ||
+         Tspr::CalcProduction(machine(), m_entries.product, {}, {}, formula, m_entry.quantity)))
         return true;
     VarnekLan::ShowMessage(u"NeedCalc"_s);
     return false;
@@ -375,16 +377,17 @@ bool Preparation::isWithinLimits() {
 bool Preparation::askMaterials() {
     const bool isPaused = !m_request.previousRecord.isEmpty() && m_before.Id_Prod == m_entries.product;
     const bool areGiven = m_request.materialSource == modGUI_Uti::MaterialQuestion::Given;
-    const auto used = areGiven ? modIO::MaterialLists()
-                               : modIO::MaterialsOf({.machine = machine(),
-                                                     .product = m_entries.product,
-                                                     .stamp = m_entry.stamp,
-                                                     .orderId = m_entry.orderId,
-                                                     .source = m_isLinked ? m_request.link
-                                                               : isPaused ? m_before.Id
-                                                                          : QString(),
-                                                     .isNewProduct = m_request.isNewProduct,
-                                                     .reference = m_request.reference});
+    const auto used =
+        areGiven ? modIO::MaterialLists()
+                 : modIO::MaterialsOf({.machine = machine(),
+                                       .product = m_entries.product,
+                                       .stamp = m_entry.stamp,
+                                       .orderId = m_entry.orderId,
+                                       .source = m_isLinked ? m_request.link
+                                                 : isPaused ? m_before.Id
+                                                            : QString(),
+                                       .isNewProduct = m_request.isNewProduct,
+                                       .reference = m_request.isGrouper ? QString() : m_request.reference});
     if (!used) {
         VarnekLan::ShowMessage(u"DatabaseAway"_s);
         m_prepared.isUnanswered = true;

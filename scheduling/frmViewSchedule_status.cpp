@@ -89,6 +89,7 @@ private:
 
     void notify(const Changing &one, const QList<modFieldsGen::FinishAnswer> &answers,
                 const LaunchedTasks &tasks);
+    bool addOwnOutput(const Changing &one);
     void changeToGroup(const Changing &one);
     void showInspections(const Changing &one);
     void trace(const Changing &one, int step, const QString &value = {}) const;
@@ -680,11 +681,33 @@ void frmViewSchedule::StatusChange::notify(const Changing &one,
                                u"ScheSetStatus2(%1)"_s.arg(int(result)));
 }
 
+// The group brings out what the order makes, also where its plan doesn't say so.
+bool frmViewSchedule::StatusChange::addOwnOutput(const Changing &one) {
+    const auto isOwn = [&](const modIO::Material &output) {
+        return output.Id2 == one.order.Id && output.Id_Prod == one.order.Id_Prod;
+    };
+    if (std::any_of(m_outputs.begin(), m_outputs.end(), isOwn))
+        return true;
+    modIO::Material own;
+    own.Id2 = one.order.Id;
+    own.IO = tsio::Output;
+    own.Id_Prod = one.order.Id_Prod;
+    own.Ref = one.order.Ref;
+    own.Target = one.order.Target;
+    double weight = 0;
+    if (!modMain::GetProductWeightAndEquiv(one.machine, own.Id_Prod, {}, weight, own.unit.equivalence))
+        return VarnekLan::ShowMessage(u"DatabaseAway"_s), false;
+    m_outputs << own;
+    return true;
+}
+
 // Orders that started together are one product from now on.
 void frmViewSchedule::StatusChange::changeToGroup(const Changing &one) {
     const QString &language = program().person.Lang;
     if (!tsio::Load(one.order.Id, m_inputs, m_outputs, {.append = true, .reference = one.order.Ref}))
         return VarnekLan::ShowMessage(u"DatabaseAway"_s), void();
+    if (!addOwnOutput(one))
+        return;
     m_target += one.order.Target;
     if (m_started.value(one.machine) < 2)
         return;

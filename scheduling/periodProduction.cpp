@@ -9,17 +9,17 @@
 #include "data/consumption/Consumption.h"
 #include "data/fields/Calcs.h"
 #include "data/machine/Mach.h"
-#include "data/machine/Mtp2.h"
 #include "data/order/Prpr.h"
 #include "data/order/orderOfPieces.h"
 #include "data/order/productTypes.h"
 #include "data/record/Tspr.h"
 #include "data/record/erpLedger.h"
 #include "data/record/erpPerformance.h"
+#include "data/record/orderQuantities.h"
 #include "data/record/tsio.h"
 #include "data/record/usedMaterials.h"
 #include "data/recordValues.h"
-#include "production/productionEntry.h"
+#include "production/productionChange.h"
 
 using namespace Qt::StringLiterals;
 
@@ -33,7 +33,6 @@ struct Made {
     double quantity = 0;
     QString syncId;
     QString stamp;
-    QStringList counters;
 };
 
 // Did an order of that number work on the machine then, too? Its pieces are its own.
@@ -53,6 +52,12 @@ private:
     QHash<QString, QList<orderOfPieces::Work>> m_work; // by order number
 };
 
+// Orders that were started together have no number in common.
+bool wasForGroup(const QString &machine, const Made &made) {
+    const Tspr production{.Id = made.id, .MachDate = machine + made.stamp, .Id_Prod = made.product};
+    return !orderQuantities::of(production, made.prodType).isEmpty();
+}
+
 QList<Made> madeForOthers(const OrderPeriod &period) {
     QList<Made> found;
     OthersWork others;
@@ -64,11 +69,11 @@ QList<Made> madeForOthers(const OrderPeriod &period) {
                         cells.value(3).toInt(),
                         Regional::CSafeDbl(cells.value(4)),
                         cells.value(5),
-                        VarnekUtiCommon::StampOf(cells.value(6)),
-                        cells.mid(7, 3)};
+                        VarnekUtiCommon::StampOf(cells.value(6))};
         // What is recorded at the end belongs to what follows.
         if (made.orderId != period.orderId && made.stamp < period.to &&
-            (made.orderId.isEmpty() || !others.includes(period.machine, made)))
+            !(made.orderId.isEmpty() ? wasForGroup(period.machine, made)
+                                     : others.includes(period.machine, made)))
             found << made;
     }
     return found;
@@ -91,26 +96,16 @@ QString productFor(const OrderPeriod &period, const Made &made) {
     return {};
 }
 
-std::optional<double> countedAs(const OrderPeriod &period, const Made &made, const QString &product) {
+std::optional<double> countedAs(const Tspr &made, const QString &product) {
     Mach machine;
     Calcs calculation;
-    if (!machine.GetRecord(period.machine) || !calculation.GetRecord(machine.Id_Calc))
+    if (!machine.GetRecord(made.Machine()) || !calculation.GetRecord(machine.Id_Calc))
         return {};
-    const QString timeUsage = TimeUsageForStandards(period.machine, made.stamp);
-    double quantity = 0;
-    if (!Tspr::CalcProduction(period.machine, product,
-                              Mtp2::GetId(period.machine, timeUsage, product, made.stamp), made.id,
-                              {calculation.Alg, calculation.Vars, made.counters}, quantity))
-        return {};
-    return quantity;
+    return CountedAs(made, product, calculation);
 }
 
 // Another product uses other materials.
-bool changeUse(const QString &production, const OrderPeriod &period, const QString &product,
-               double quantity) {
-    Tspr before;
-    if (!record::loadById(production, before))
-        return false;
+bool changeUse(const Tspr &before, const OrderPeriod &period, const QString &product, double quantity) {
     Tspr after = before;
     after.PN = period.orderId;
     after.Id_Prod = product;
@@ -202,13 +197,15 @@ bool bookToOrder(const OrderPeriod &period, QString &error) {
         ChangeRecord change = ChangeRecord::update(u"TSPR"_s);
         change.setKey(u"PN"_s, period.orderId).setKey(u"Id_Prod"_s, product);
         if (product != made.product) {
-            const std::optional<double> quantity = countedAs(period, made, product);
+            Tspr before;
+            const std::optional<double> quantity =
+                before.GetRecord(made.id) ? countedAs(before, product) : std::nullopt;
             if (!quantity) {
                 error = made.product + u" -> "_s + product;
                 return false;
             }
             change.set(u"QT"_s, now = *quantity);
-            if (!changeUse(made.id, period, product, now)) {
+            if (!changeUse(before, period, product, now)) {
                 error = VarnekLan::TranslateText(u"TheIO"_s);
                 return false;
             }

@@ -234,8 +234,13 @@ bool Simulation::record(const Mach &machine, int slot, const QDateTime &now) {
                         .value(count)
                         .key(central)
                         .value(stamp));
-    if (!order.Id.isEmpty())
-        workOrders::recompute(order.Id);
+    QSet<QString> orders{order.Id}; // what groups others is made for all that work
+    for (const orderOfPieces::Found &working : orderOfPieces::workingAt(machine.Id, stamp))
+        orders << working.Id;
+    for (const QString &counted : std::as_const(orders)) {
+        if (!counted.isEmpty())
+            workOrders::recompute(counted);
+    }
     return true;
 }
 

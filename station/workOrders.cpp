@@ -3,6 +3,7 @@
 #include "core/db/keyRange.h"
 #include "core/db/requireAnswer.h"
 #include "data/order/orderOfPieces.h"
+#include "data/record/orderQuantities.h"
 #include "station/database.h"
 
 using namespace Qt::StringLiterals;
@@ -19,7 +20,7 @@ Quantities produced(const QString &orderNumber, const QString &machine, const QS
                                                                         machineRange(machine, from, to));
     const auto sums = database::query(
         u"SELECT STRAIGHT_JOIN p.ProdType,SUM(r.QT) FROM (%1) r JOIN z9prod p ON p.Id=r.Id_Prod "
-        "GROUP BY p.ProdType"_s.arg(records.join(u" UNION ALL ")),
+        "WHERE p.`Group`=0 GROUP BY p.ProdType"_s.arg(records.join(u" UNION ALL ")),
         {orderNumber, orderNumber});
     double quantities[3] = {};
     for (int row = 0; row < sums->rowCount(); ++row) {
@@ -48,7 +49,8 @@ Quantities recompute(const QString &order) {
         // A recurring order counts from its last start on.
         if (step.Id2 != record.Id || (record.Recurring != 0 && step.Created < record.Started))
             continue;
-        const Quantities part = produced(record.OrderId, step.Id_Mach, step.Created, step.countsUntil);
+        Quantities part = produced(record.OrderId, step.Id_Mach, step.Created, step.countsUntil);
+        part.good += orderQuantities::outOfGroups(record, step.Id_Mach, step.Created, step.stopped);
         if (part != Quantities{step.Qt, step.Qt_Scrap, step.Qt_Rework})
             database::write(ChangeRecord::update(u"Scst"_s)
                                 .set(u"Qt"_s, part.good)

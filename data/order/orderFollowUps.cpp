@@ -214,10 +214,14 @@ QStringList CheckZeroNotified(const QString &id) {
     if (!order.GetRecordById(id) || !machine.GetRecord(order.Id_Mach()))
         return {};
     const auto isRequired = [&](int bit) { return VarnekUtiCommon::IsBitSet(machine.RequireNotify, bit); };
-    QStringList owners = columnTexts({.table = u"TSPR"_s,
-                                      .fields = u"Id"_s,
-                                      .where = machineRanges(Scst::MachinesOf(id, machine.Id), {}, {}) +
-                                               u" AND PN="_s + sqlText(order.OrderId)});
+    // Orders that were started together are made as a product that groups theirs.
+    const QString isOfOrder =
+        u" AND (PN=%1 OR (RIGHT(MachDate,14)>=%2 AND Id_Prod IN (SELECT Id FROM z9prod WHERE `Group`=1)))"_s
+            .arg(sqlText(order.OrderId), sqlText(order.Started));
+    QStringList owners =
+        columnTexts({.table = u"TSPR"_s,
+                     .fields = u"Id"_s,
+                     .where = machineRanges(Scst::MachinesOf(id, machine.Id), {}, {}) + isOfOrder});
     QStringList missing;
     if (isRequired(OrderQuantity) && (isNothing(order.Qt) || owners.isEmpty()))
         missing << order.Id_Prod;

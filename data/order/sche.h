@@ -206,12 +206,14 @@ struct sche {
     static void UpdateComment(const QString &id, const QString &comment); // tells the user when it fails
     enum Kind : quint8 { Good = 0, Scrap = 1, Rework = 2 };
     struct Quantity {
+        QString order; // id; empty: the one of that number
         QString orderId;
         QString machine;
         QString dateTime;
         double quantity = 0;
         int kind = Good; // others than good are taken off
         bool onlyWorking = false;
+        bool operator==(const Quantity &) const = default;
     };
     // Adds what was made to the order that ran then, and to that period of its history. True also when there
     // was no such order. The flag changes with good quantities only.

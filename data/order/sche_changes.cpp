@@ -83,6 +83,16 @@ bool tellPerson(const sche::ChangeNotice &notice, const QString &person, const Q
     });
 }
 
+std::optional<sche> locked(const sche::Quantity &made) {
+    if (made.order.isEmpty())
+        return orderOfPieces::ofNumber(made.machine, made.orderId, made.dateTime, orderOfPieces::Lock,
+                                       made.onlyWorking);
+    sche order;
+    const bool isThere = order.LockRecordById(made.order);
+    requireAnswer();
+    return isThere ? std::optional(order) : std::nullopt;
+}
+
 } // namespace
 
 bool sche::isComplete() const {
@@ -144,8 +154,7 @@ bool sche::UpdateOrder(const Quantity &made, bool &targetReached) {
     // Other terminals add to the same order.
     bool isReached = targetReached;
     const bool added = runInTransaction([&] {
-        const std::optional<sche> order = orderOfPieces::ofNumber(made.machine, made.orderId, made.dateTime,
-                                                                  orderOfPieces::Lock, made.onlyWorking);
+        const std::optional<sche> order = locked(made);
         if (!order)
             return true;
         const double quantity = order->Qt + (made.kind == Good ? made.quantity : -made.quantity);

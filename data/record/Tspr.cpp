@@ -1,11 +1,13 @@
 #include "data/record/Tspr.h"
 
 #include "core/common/Evaluator.h"
+#include "core/common/Regional.h"
 #include "core/common/modCommon.h"
 #include "core/db/keyRange.h"
 #include "data/fields/fieldCalculations.h"
 #include "data/record/stockFields.h"
 
+#include <algorithm>
 #include <cmath>
 
 using namespace Qt::StringLiterals;
@@ -127,8 +129,14 @@ void Tspr::LoadStockByProd(const QString &product, const QString &from, StockTot
 bool Tspr::CalcProduction(const QString &machine, const QString &product, const QString &standard,
                           const QString &fieldOwner, const Formula &formula, double &quantity) {
     QString error;
-    if (Evaluator().Evaluate(modCommon::FillQuotedNames(formula.text, formula.variables, formula.values),
-                             quantity, error) != Evaluator::NoError)
+    const int result = Evaluator().Evaluate(
+        modCommon::FillQuotedNames(formula.text, formula.variables, formula.values), quantity, error);
+    const auto isNothing = [](const QString &value) { return Regional::CSafeDbl(value) == 0; };
+    if (result == Evaluator::DivisionByZero && std::ranges::all_of(formula.values, isNothing)) {
+        quantity = 0; // no pieces, whatever they are divided by
+        return true;
+    }
+    if (result != Evaluator::NoError)
         return false;
     // A product that nobody gave a factor counts as it is.
     const double factor = modFields::GetEquivalenceFactor(machine, product, standard, fieldOwner, true);

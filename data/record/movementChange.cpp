@@ -10,9 +10,11 @@
 #include "core/system/ProgramState.h"
 #include "data/consumption/Consumption.h"
 #include "data/fields/fieldChanges.h"
-#include "data/order/sche.h"
+#include "data/order/productTypes.h"
 #include "data/people/Pers.h"
+#include "data/record/Tspr.h"
 #include "data/record/erpLedger.h"
+#include "data/record/orderQuantities.h"
 #include "data/recordChanges.h"
 
 using namespace Qt::StringLiterals;
@@ -83,13 +85,17 @@ bool isOwnerThere(const tsio &movement, QString &failed) {
     return owner && owner->rowCount() > 0;
 }
 
-bool addToOrder(const tsio &movement, const MovementChange &how, double quantity, bool &targetReached) {
-    return quantity == 0 || sche::UpdateOrder({.orderId = how.orderId,
-                                               .machine = movement.Machine(),
-                                               .dateTime = VarnekUtiCommon::GetNowStamp(),
-                                               .quantity = quantity,
-                                               .onlyWorking = true},
-                                              targetReached);
+// Steps of a transaction that change what came out: the orders that it was made for get the difference.
+bool withOrders(const tsio &movement, const MovementChange &how, bool &targetReached,
+                const std::function<bool()> &steps) {
+    if (!how.countsForOrder)
+        return steps();
+    Tspr owner;
+    if (!record::loadById(movement.Id2, owner))
+        return wasAnswered() && steps();
+    const auto before = orderQuantities::of(owner, modMain::GoodProduct);
+    return steps() &&
+           orderQuantities::change(before, orderQuantities::of(owner, modMain::GoodProduct), targetReached);
 }
 
 bool isRefused(Result result) {
@@ -147,8 +153,7 @@ bool AddMovement(tsio &movement, const MovementChange &how, const NewFields &fie
         if (!modFieldsGen::InsertFieldValues(fields.request, fields.answers))
             return false;
         failed = u"TheRelations"_s;
-        return record::sendNew(movement) &&
-               (!how.countsForOrder || addToOrder(movement, how, movement.Qt, targetReached)) &&
+        return withOrders(movement, how, targetReached, [&] { return record::sendNew(movement); }) &&
                (!booksConsumption() || Consumption::CreateByLink(causeOf(movement)));
     });
     if (isStored)
@@ -235,8 +240,8 @@ bool ChangeMovement(const tsio &before, tsio &after, const MovementChange &how, 
                         : modFields::SaveFieldValues(u"PrFi"_s, after.Machine(), {}, after.Id)))
             return false;
         failed = u"TheRelations"_s;
-        return record::sendUpdate<tsio>(after.Id, columns) &&
-               (!how.countsForOrder || addToOrder(after, how, after.Qt - before.Qt, targetReached)) &&
+        return withOrders(after, how, targetReached,
+                          [&] { return record::sendUpdate<tsio>(after.Id, columns); }) &&
                Consumption::UpdateByLink(causeOf(after), {before.Id_Prod, before.MachDate},
                                          !booksConsumption());
     });
@@ -290,9 +295,9 @@ DeletedMovement DeleteMovement(const tsio &movement, const MovementChange &how) 
                                    .set(u"Modified"_s, VarnekUtiCommon::GetNowStamp());
         if (isWithdrawn)
             emptied.set(u"Id_Sync"_s, {});
-        bool ignored = false; // it has less now
-        return record::sendUpdate<tsio>(movement.Id, emptied) &&
-               addToOrder(movement, how, -movement.Qt, ignored);
+        bool ignored = false; // they have less now
+        return withOrders(movement, how, ignored,
+                          [&] { return record::sendUpdate<tsio>(movement.Id, emptied); });
     };
     const bool isDeleted = runInTransaction([&] {
         if (!isAsRead(movement, failed))

@@ -14,7 +14,7 @@ struct MovementChange {
     bool isWeighed = false;      // quantities are told in kilograms
     double weight = 1;           // of one base unit
     double equivalence = 1;      // base units in one of the machine's
-    bool countsForOrder = false; // what the owner groups is what its order has made
+    bool countsForOrder = false; // the owner groups other products: what comes out is made for their orders
 };
 
 // The values of a record that has no fields of its product yet, as they were asked for.

@@ -8,9 +8,9 @@
 #include "data/machine/Mtp2.h"
 #include "data/machine/productStandards.h"
 #include "data/order/productTypes.h"
-#include "data/order/sche.h"
 #include "data/record/Tspr.h"
 #include "data/record/erpLedger.h"
+#include "data/record/orderQuantities.h"
 #include "data/record/productionRegistration_steps.h"
 
 using namespace Qt::StringLiterals;
@@ -85,17 +85,14 @@ int storeSteps(const ProductionEntry &entry, bool withOrder, Registration &resul
                                        .machDate = machDate(entry)});
     if (!modIO::CreateIORecords(movements, entry.inputs, entry.outputs, &result.text))
         return Registration::MaterialsNotStored;
-    if (!productionOf(entry, result).InsertRecord(entry.prodType, notifies(entry), &result.text))
+    const Tspr made = productionOf(entry, result);
+    if (!made.InsertRecord(entry.prodType, notifies(entry), &result.text))
         return Registration::NotInserted;
-    if (withOrder && entry.advancesOrder && !entry.orderId.isEmpty() && entry.quantity != 0 &&
-        !sche::UpdateOrder({.orderId = entry.orderId,
-                            .machine = entry.machine,
-                            .dateTime = entry.stamp,
-                            .quantity = entry.quantity,
-                            .kind = entry.prodType},
-                           result.targetReached))
+    const auto forOrders =
+        entry.advancesOrder ? orderQuantities::of(made, entry.prodType) : orderQuantities::Quantities();
+    if (withOrder && !orderQuantities::add(forOrders, result.targetReached))
         return Registration::OrderNotUpdated;
-    if (!withOrder && !sche::CountLater(entry.orderId))
+    if (!withOrder && !orderQuantities::countLater(forOrders))
         return Registration::NotInserted;
     if (!entry.isNewProduct) // else more records follow
         tellResult(entry.machine, entry.stamp);

@@ -14,9 +14,12 @@ static QList<StockQuantity> movedQuantities(const QString &condition) {
 }
 
 void tsio::LoadStockByProd(const QString &product, const QString &from, StockTotals &totals) {
+    // A production that lists its own product as output has made it once.
+    const QString ofOthers = u"(IO=%1 OR NOT EXISTS (SELECT 1 FROM z9tspr r WHERE r.Id=z9tsio.Id2 AND "
+                             "r.Id_Prod=z9tsio.Id_Prod))"_s.arg(QString::number(Input));
     addStock(product,
-             movedQuantities(
-                 u"Id_Prod=%1 AND QT<>0 AND RIGHT(MachDate,14)>%2"_s.arg(sqlText(product), sqlText(from))),
+             movedQuantities(u"Id_Prod=%1 AND QT<>0 AND RIGHT(MachDate,14)>%2 AND %3"_s.arg(
+                 sqlText(product), sqlText(from), ofOthers)),
              totals);
 }
 

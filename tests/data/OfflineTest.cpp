@@ -1,5 +1,6 @@
 // A terminal without a server must give the same answers from its local copies, and keep what is changed.
 #include "comm/VarnekCom.h"
+#include "core/db/keyRange.h"
 #include "core/db/runInTransaction.h"
 #include "core/localstore/VarnecPDB.h"
 #include "core/localstore/modDatabases.h"
@@ -55,6 +56,7 @@
 #include "data/record/Tstu.h"
 #include "data/record/Units.h"
 #include "data/record/activeProduction.h"
+#include "data/record/orderQuantities.h"
 #include "data/record/periodRows.h"
 #include "data/record/timeUsageAt.h"
 #include "data/record/tstc.h"
@@ -262,6 +264,15 @@ constexpr Question questions[] = {
                 shown(Tspr::LoadByPeriod(
                     machine, VarnekUtiCommon::DateToStamp(clockwork::localNow().addDays(-1)), {}, true));
      }},
+    {"what productions add to orders",
+     [] {
+         QStringList added;
+         for (const Tspr &made : record::load<Tspr>({.table = u"TSPR"_s, .where = machineRange(machine)})) {
+             for (const sche::Quantity &one : orderQuantities::of(made, sche::Good))
+                 added << one.order + one.orderId + QString::number(one.quantity);
+         }
+         return shown(added);
+     }},
     {"orders",
      [] {
          sche order;
@@ -415,6 +426,7 @@ protected:
         useTexts();
         clockwork::freezeAt(clockwork::localNow());
         database().fillWithExamplePlant(3);
+        database().run(u"UPDATE z9prod SET `Group`=1 WHERE Id='HOUS150'"_s); // others are made with it
         program().device.CurrentDeviceId = u"TERM1"_s;
     }
     ~OfflineTest() override {

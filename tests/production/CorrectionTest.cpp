@@ -101,6 +101,60 @@ TEST_F(RecordingTest, WhoComesTooLateReadsWhy) {
     EXPECT_EQ(grid().cellBackColor(), modCommon::PresentColor(modCommon::YELLOW));
 }
 
+// Pieces for an order that is only planned count nowhere, and never will.
+TEST_F(RecordingTest, AnOrderThatHasNotBegunIsAskedAbout) {
+    rows(u"INSERT INTO z9sche (Id,MachDate,OrderId,Id_Prod,Status) VALUES "
+         "('O','PK0120990101000000','NEW-1','BOX100',1)"_s);
+    willType({u"5"_s});
+    press(u"cmdIns1Prod"_s);
+    press(u"cmdEditProd"_s);
+    enter(u"txtPN"_s, u"NEW-1"_s);
+    answers = {VarnekLan::No};
+    press(u"cmdModify"_s);
+    EXPECT_EQ(std::exchange(told, {}),
+              QStringList(VarnekLan::GetMessageText(u"OrderNotBegun"_s, u"NEW-1"_s, u"PK01"_s)));
+    EXPECT_EQ(ownRecords(), orderId + u"\tBOX100\t5\t5"_s);
+    enter(u"txtPN"_s, u"4711"_s); // nobody has planned it
+    press(u"cmdModify"_s);
+    EXPECT_EQ(told, QStringList());
+    EXPECT_EQ(ownRecords(), u"4711\tBOX100\t5\t5"_s);
+}
+
+// Ten years of records were counted with other formulas and factors than today's.
+TEST_F(RecordingTest, ACorrectionKeepsWhatWasCounted) {
+    willType({u"7"_s});
+    press(u"cmdIns1Prod"_s);
+    rows(u"UPDATE z9tspr SET QT=70 WHERE Id_Author='SHORVAT'"_s);
+    window.RefreshMng(u"PK01"_s, window.StrDateTime);
+    ASSERT_TRUE(window.ShowIt({.machine = u"PK01"_s}));
+    ASSERT_TRUE(window.ShowIn(rows(u"SELECT Id FROM z9tspr WHERE Id_Author='SHORVAT'"_s), nullptr));
+    press(u"cmdEditProd"_s);
+    enter(u"txtPN"_s, u"4711"_s);
+    press(u"cmdModify"_s);
+    EXPECT_EQ(ownRecords(), u"4711\tBOX100\t7\t70"_s) << told.join(u'|').toStdString();
+    rows(u"INSERT INTO z9mapr (Id,Equiv) VALUES ('PK01-HOUS100',2)"_s);
+    enter(u"txtProductId"_s, u"HOUS100"_s);
+    press(u"cmdModify"_s);
+    EXPECT_EQ(ownRecords(), u"4711\tHOUS100\t7\t140"_s) << told.join(u'|').toStdString();
+    enter(u"txtQ"_s, u"8"_s, 0);
+    press(u"cmdModify"_s);
+    EXPECT_EQ(ownRecords(), u"4711\tHOUS100\t8\t16"_s) << told.join(u'|').toStdString();
+}
+
+// A mistaken change of product went on to the next machine, which hasn't made anything since.
+TEST_F(RecordingTest, AMistakeIsTakenBackOnLinkedMachines) {
+    const QString stamp = VarnekUtiCommon::GetNowStamp();
+    rows(u"UPDATE z9mach SET MachNext=IF(Id='PK01','IM01,IM02','');"
+         "INSERT INTO z9tspr (Id,MachDate,Id_Prod,Paused) VALUES ('R','PK01%1','HOUS100',2);"
+         "INSERT INTO z9tspr (Id,MachDate,Id_Prod,QT) VALUES ('1','IM01%1','HOUS100',0),"
+         "('2','IM02%1','HOUS100',0),('3','IM02%2','HOUS100',5)"_s.arg(
+             stamp, VarnekUtiCommon::StampAfter(stamp, 1)));
+    Tspr mistaken;
+    ASSERT_TRUE(mistaken.GetRecord(u"R"_s));
+    EXPECT_EQ(DeleteProduction(mistaken, modMain::GoodProduct, false), DeleteResult::Deleted);
+    EXPECT_EQ(rows(u"SELECT GROUP_CONCAT(Id) FROM z9tspr WHERE Id IN ('R','1','2','3')"_s), u"2,3"_s);
+}
+
 TEST_F(RecordingTest, ARecordCountsForTheOrderOfItsTime) {
     const double before = made(orderId);
     const QString start = rows(u"SELECT Started FROM z9sche WHERE OrderId='%1'"_s.arg(orderId));

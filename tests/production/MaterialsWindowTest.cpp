@@ -155,6 +155,7 @@ TEST_F(MaterialsWindowTest, WhatSomebodyElseHasCorrectedStays) {
     EXPECT_EQ(stored(u"PA66"_s), corrected);
 
     // Both have answered their questions, and both delete it.
+    database().run(u"UPDATE z9prod SET `Group`=1 WHERE Id='%1'"_s.arg(request.product));
     const tsio made{.Id = u"OUT"_s, .MachDate = request.machDate, .Id2 = owner, .IO = 2, .Qt = 4};
     ASSERT_TRUE(record::sendNew(made));
     const auto ofOrder = [this] {

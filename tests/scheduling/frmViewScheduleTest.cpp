@@ -8,6 +8,8 @@
 #include "data/people/rights.h"
 #include "inspections/frmAutoCont.h"
 #include "platform/regional.h"
+#include "production/onePiece.h"
+#include "production/productionChange.h"
 #include "scheduling/QueryPage.h"
 #include "scheduling/orderStates.h"
 #include "tests/app/ProgramTest.h"
@@ -350,6 +352,8 @@ TEST_F(ViewScheduleTest, ChangesNothingWhenAnotherTerminalWasFaster) {
 }
 
 TEST_F(ViewScheduleTest, StopsTheOrderThatWorksBeforeTheNextOneStarts) {
+    // Divides by pieces, and there are none yet.
+    database().run(u"UPDATE z9calc SET Alg=CONCAT('100*\"',Vars,'\"/\"',Vars,'\"')"_s);
     addOrder(u"A"_s, u"IM03"_s, {Scst::Working}, u"QT=50"_s);
     addOrder(u"B"_s, u"IM03"_s, {Scst::Scheduled}, u"Id_TU='SET'"_s);
     open();
@@ -405,6 +409,33 @@ TEST_F(ViewScheduleTest, StartsOrdersTogetherAsTheProductThatGroupsThem) {
                   .run(u"SELECT Id_Prod FROM z9tspr WHERE MachDate LIKE 'IM04%' ORDER BY Id DESC LIMIT 1"_s)
                   .trimmed(),
               u"HOUS100"_s);
+
+    // Each gets its share of what is made then, until it ends.
+    database().run(u"UPDATE z9macs SET LastResultId='' WHERE Id='IM04'"_s); // no station keeps it up to date
+    const auto made = [&] { return field(u"A"_s, u"QT"_s) + u' ' + field(u"B"_s, u"QT"_s); };
+    const auto recorded = [&] {
+        Tspr piece;
+        EXPECT_TRUE(recordOnePiece(u"IM04"_s).isStored) << messages.texts.join(u'|').toStdString();
+        EXPECT_TRUE(piece.GetRecord(
+            database()
+                .run(u"SELECT Id FROM z9tspr WHERE QT=1 AND MachDate LIKE 'IM04%' ORDER BY Id DESC LIMIT 1"_s)
+                .trimmed()));
+        return piece;
+    };
+    ChangedProduction change{.before = recorded()};
+    EXPECT_EQ(made(), u"0.5 0.5"_s);
+    change.after = change.before;
+    change.after.Qt = 40;
+    EXPECT_EQ(RewriteProduction(change), ChangeResult::Changed);
+    EXPECT_EQ(made(), u"20 20"_s);
+    mark(u"B"_s); // no more
+    press(u"cmdEnd"_s);
+    EXPECT_EQ(field(u"A"_s, u"Status"_s), u"5"_s) << messages.texts.join(u'|').toStdString();
+    clockwork::freezeAt(Regional::SafeNow().addSecs(2));
+    recorded();
+    EXPECT_EQ(made(), u"20 21"_s);
+    EXPECT_EQ(DeleteProduction(change.after, modMain::GoodProduct, false), DeleteResult::Deleted);
+    EXPECT_EQ(made(), u"0 1"_s);
 }
 
 TEST_F(ViewScheduleTest, AsksOnceForAMachineWhetherThePersonChecksIn) {

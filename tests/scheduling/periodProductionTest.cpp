@@ -44,13 +44,13 @@ TEST_F(PeriodProductionTest, BooksWhatWasRecordedForOtherOrders) {
     EXPECT_EQ(database().run(u"SELECT Id,PN,Id_Prod,QT,Id_Sync FROM z9tspr ORDER BY Id"_s),
               u"1\t1\tA\t3\tE1\n"  // its own already
               "2\t1\tA\t3\t\n"     // to be reported anew
-              "3\t1\tA\t4\t\n"     // counted as the other product
-              "4\t1\tA-S\t5\t\n"   // scrap stays scrap
+              "3\t1\tA\t9\t\n"     // the other product counts alike
+              "4\t1\tA-S\t9\t\n"   // scrap stays scrap
               "5\t2\tB-R\t9\t\n"   // there is no such rework
               "6\t2\tB\t9\t\n"_s); // belongs to what follows
     // The other product has used other materials, and other energy.
-    EXPECT_EQ(database().run(u"SELECT Id_Prod,QT FROM z9tsio WHERE Id2='3'"_s), u"STEEL\t8\n"_s);
-    EXPECT_EQ(database().run(u"SELECT Id_CoTy,Cons FROM z9tsco WHERE Link='TSPR3'"_s), u"E\t2\n"_s);
+    EXPECT_EQ(database().run(u"SELECT Id_Prod,QT FROM z9tsio WHERE Id2='3'"_s), u"STEEL\t18\n"_s);
+    EXPECT_EQ(database().run(u"SELECT Id_CoTy,Cons FROM z9tsco WHERE Link='TSPR3'"_s), u"E\t4.5\n"_s);
 }
 
 TEST_F(PeriodProductionTest, LeavesWhatAnOrderMadeThatWorkedThen) {

@@ -5,6 +5,7 @@
 #include "data/order/sche.h"
 #include "data/record/Regi.h"
 #include "data/record/Tspr.h"
+#include "data/record/movementChange.h"
 #include "data/record/productionRegistration.h"
 #include "platform/clock.h"
 #include "platform/regional.h"
@@ -84,6 +85,52 @@ TEST_F(RegistrationTest, RecordsAQuantityOnce) {
     EXPECT_EQ(columnTexts({.table = u"PrFi"_s, .where = u"Id2='R1'"_s}, "Val"), QStringList(u"L1"_s));
     EXPECT_EQ(messagesToCentral(),
               QStringList({u"[IC]|0|M1|20240105113000|5"_s, u"[SR]|0|M1|20240105113000"_s}));
+}
+
+// Orders that were started together are made as a product that groups theirs: its outputs are their pieces.
+TEST_F(RegistrationTest, EachOrderGetsWhatComesOutForIt) {
+    database().run(u"INSERT INTO z9prod (Id,Equiv,`Group`) VALUES ('P2',1,0),('G',1,1);"
+                   "INSERT INTO z9sche (Id,MachDate,OrderId,Id_Prod,Ref,Status,Target) VALUES "
+                   "('O2','M120240105080000','B-10','P2','R2',2,100),"
+                   "('O3','M120240105080000','C-10','P2','R3',2,30);"
+                   "INSERT INTO z9scst (Id,Id2,Id_Mach,Status,Created) VALUES "
+                   "('H2','O2','M1',2,'20240105080001'),('H3','O3','M1',2,'20240105080002')"_s);
+    const auto quantities = [] {
+        return database().run(u"SELECT GROUP_CONCAT(QT ORDER BY Id) FROM z9sche"_s).trimmed();
+    };
+    ProductionEntry entry = fivePieces();
+    entry.product = u"G"_s;
+    entry.orderId.clear();
+    entry.quantity = 40;
+    entry.fields.clear();
+    for (const auto &[product, reference, target] :
+         {std::tuple(u"P1"_s, u""_s, 0.0001), std::tuple(u"P2"_s, u"R2"_s, 0.25),
+          std::tuple(u"P2"_s, u"R3"_s, 0.75)}) {
+        modIO::Material output;
+        output.Id_Prod = product;
+        output.Ref = reference;
+        output.Target = target;
+        entry.outputs.append({output, {}});
+    }
+    const Registration result = RegisterProduction(entry);
+    EXPECT_TRUE(result.isStored && result.targetReached) << result.text.toStdString();
+    EXPECT_EQ(quantities(), u"95.004,10,30"_s);
+
+    const modIO::MovementChange how{.countsForOrder = true};
+    bool reached = false;
+    tsio before = record::load<tsio>({.table = u"TSIO"_s, .where = u"Ref='R2'"_s}).value(0);
+    tsio after = before;
+    after.Qt = 12.5;
+    EXPECT_TRUE(modIO::ChangeMovement(before, after, how, reached));
+    EXPECT_EQ(quantities(), u"95.004,12.5,30"_s);
+    after.FillRecord();
+    after.Qt = 1;
+    EXPECT_TRUE(modIO::AddMovement(after, how, {}, reached));
+    EXPECT_EQ(quantities(), u"95.004,13.5,30"_s);
+    EXPECT_FALSE(reached);
+    before = record::load<tsio>({.table = u"TSIO"_s, .where = u"Ref='R3'"_s}).value(0);
+    EXPECT_EQ(modIO::DeleteMovement(before, how), modIO::DeletedMovement::Deleted);
+    EXPECT_EQ(quantities(), u"95.004,13.5,0"_s);
 }
 
 TEST_F(RegistrationTest, LeavesNothingWhenItFails) {

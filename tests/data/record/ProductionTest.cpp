@@ -120,6 +120,11 @@ TEST_F(ProductionTest, CalculatesAsTheMachineCounts) {
     const Tspr::Formula corrected = {u"\"A\"-\"B\"*\"A\""_s, u"A,B"_s, {u"-3"_s, u"-2"_s}};
     EXPECT_TRUE(Tspr::CalcProduction(u"M1"_s, u"P2"_s, {}, {}, corrected, quantity));
     EXPECT_EQ(quantity, -9);
+    Tspr::Formula parts = {u"\"A\"/\"B\""_s, u"A,B"_s, {u"0"_s, u"0"_s, u"0"_s}};
+    EXPECT_TRUE(Tspr::CalcProduction(u"M1"_s, u"P1"_s, {}, {}, parts, quantity));
+    EXPECT_EQ(quantity, 0);
+    parts.values[0] = u"1"_s;
+    EXPECT_FALSE(Tspr::CalcProduction(u"M1"_s, u"P1"_s, {}, {}, parts, quantity));
 }
 
 TEST_F(ProductionTest, ProtectsRecords) {

@@ -1,0 +1,206 @@
+#include "data/record/orderQuantities.h"
+
+#include "core/db/keyRange.h"
+#include "core/db/requireAnswer.h"
+#include "core/localstore/VarnecPDB.h"
+#include "data/order/Scst.h"
+#include "data/record/Tspr.h"
+#include "data/record/tsio.h"
+
+using namespace Qt::StringLiterals;
+
+namespace orderQuantities {
+namespace {
+
+struct Output {
+    QString stamp;
+    QString group; // product of the production
+    QString product;
+    QString reference;
+    double quantity = 0;
+};
+
+// Of productions (r) of products that group others.
+QString outputsOf(const QString &productions, const QString &age = {}) {
+    return u"SELECT r.MachDate,r.Id,r.Id_Prod,r.QT,t.Id_Prod,t.Ref,t.QT,t.Target FROM z9tspr%1 r "
+           "JOIN z9prod g ON g.Id=r.Id_Prod AND g.`Group`=1 "
+           "LEFT JOIN z9tsio%1 t ON t.Id2=r.Id AND t.IO<>%2 WHERE %3"_s.arg(age, QString::number(tsio::Input),
+                                                                            productions);
+}
+
+QList<Output> read(const QString &statement) {
+    enum Column { MachDate, Production, Group, Pieces, Product, Reference, Quantity, Target };
+    const auto rows = edb().query(statement + u" ORDER BY 1,2"_s);
+    requireAnswer();
+    QList<Output> outputs;
+    QList<Output> ofOnePiece; // as it was told last: machines that count by themselves don't tell it
+    QString telling;
+    for (int row = 0; rows && row < rows->rowCount(); ++row) {
+        const QString stamp = VarnekUtiCommon::StampOf(rows->text(row, MachDate));
+        const QString group = rows->text(row, Group);
+        const double pieces = rows->utf8(row, Pieces).toDouble();
+        if (rows->isNull(row, Product)) {
+            for (const Output &one : std::as_const(ofOnePiece))
+                outputs.append({stamp, group, one.product, one.reference, one.quantity * pieces});
+            if (ofOnePiece.isEmpty())
+                outputs.append({stamp, group, group, {}, pieces});
+            continue;
+        }
+        if (const QString production = rows->text(row, Production); production != telling) {
+            ofOnePiece.clear();
+            telling = production;
+        }
+        Output output{stamp, group, rows->text(row, Product), rows->text(row, Reference),
+                      rows->utf8(row, Quantity).toDouble()};
+        outputs << output;
+        output.quantity = rows->utf8(row, Target).toDouble() / (pieces == 0 ? 1 : pieces);
+        ofOnePiece << output;
+    }
+    return outputs;
+}
+
+// A time that an order worked.
+struct Work {
+    QString order;
+    QString product;
+    QString reference;
+    double target = 0;
+    QString from;
+    QString to; // empty: it still works
+};
+
+QList<Work> workFor(const QList<Output> &outputs, const QString &machine, const QString &from,
+                    const QString &to) {
+    QStringList products;
+    for (const Output &output : outputs)
+        products << output.product << output.group;
+    products.removeDuplicates();
+    const auto rows = edb().query(
+        u"SELECT o.Id,o.Id_Prod,o.Ref,o.Target,w.Created,(SELECT MIN(n.Created) FROM z9scst n WHERE "
+        "n.Id2=w.Id2 AND (n.Created>w.Created OR (n.Created=w.Created AND n.Id>w.Id))) FROM z9scst w "
+        "JOIN z9sche o ON o.Id=w.Id2 WHERE w.Id_Mach=%1 AND w.Status=%2 AND w.Created<=%3 AND "
+        "o.Id_Prod IN (%4) ORDER BY w.Created,w.Id"_s.arg(sqlText(machine), QString::number(Scst::Working),
+                                                          sqlText(to), sqlTextList(products)));
+    requireAnswer();
+    QList<Work> all;
+    for (int row = 0; rows && row < rows->rowCount(); ++row) {
+        const Work work{rows->text(row, 0), rows->text(row, 1),
+                        rows->text(row, 2), rows->utf8(row, 3).toDouble(),
+                        rows->text(row, 4), rows->text(row, 5)};
+        if (work.to.isEmpty() || work.to >= from)
+            all << work;
+    }
+    return all;
+}
+
+// Whose is it? First the order's whose reference it has, then those for the product, at last for the group.
+int rankOf(const Work &work, const Output &output) {
+    const auto isFor = [&](const QString &product) {
+        return work.product.compare(product, Qt::CaseInsensitive) == 0;
+    };
+    // The last pieces are reported in the second in which it stops.
+    const bool isWorking = work.from <= output.stamp && (work.to.isEmpty() || output.stamp <= work.to);
+    if (!isWorking || !(isFor(output.product) || isFor(output.group)))
+        return 0;
+    if (!isFor(output.product))
+        return 1;
+    return output.reference.isEmpty() || work.reference != output.reference ? 2 : 3;
+}
+
+// Several orders of the same rank share it by their targets.
+QHash<QString, double> sharesOf(const Output &output, const QList<Work> &all) {
+    int highest = 1;
+    for (const Work &work : all)
+        highest = std::max(highest, rankOf(work, output));
+    QList<Work> owners = all;
+    owners.removeIf([&](const Work &work) { return rankOf(work, output) != highest; });
+    double target = 0;
+    for (const Work &work : std::as_const(owners))
+        target += work.target;
+    QHash<QString, double> shares;
+    for (const Work &work : std::as_const(owners))
+        shares[work.order] +=
+            output.quantity * (target == 0 ? 1.0 / double(owners.size()) : work.target / target);
+    return shares;
+}
+
+bool groupsOthers(const QString &product) {
+    return VarnecPDB::LookupFieldValue(u"Prod"_s, u"Id="_s + product, u"Group"_s).toInt() != 0;
+}
+
+} // namespace
+
+Quantities of(const Tspr &production, int prodType) {
+    const QString machine = production.Machine(), stamp = production.DateTime();
+    if (!groupsOthers(production.Id_Prod)) {
+        if (production.PN.isEmpty() || production.Qt == 0)
+            return {};
+        return {{.orderId = production.PN,
+                 .machine = machine,
+                 .dateTime = stamp,
+                 .quantity = production.Qt,
+                 .kind = prodType}};
+    }
+    const QList<Output> outputs = read(outputsOf(u"r.Id="_s + sqlText(production.Id)));
+    if (outputs.isEmpty())
+        return {};
+    const QList<Work> work = workFor(outputs, machine, stamp, stamp);
+    QMap<QString, double> made; // orders are changed in the same sequence everywhere
+    for (const Output &output : outputs) {
+        for (const auto &[order, share] : sharesOf(output, work).asKeyValueRange())
+            made[order] += share;
+    }
+    Quantities all;
+    for (const auto &[order, quantity] : made.asKeyValueRange())
+        all.append({.order = order, .machine = machine, .dateTime = stamp, .quantity = quantity});
+    return all;
+}
+
+bool add(const Quantities &made, bool &targetReached) {
+    return std::ranges::all_of(
+        made, [&](const sche::Quantity &one) { return sche::UpdateOrder(one, targetReached); });
+}
+
+bool takeAway(const Quantities &made) {
+    return std::ranges::all_of(made, [](sche::Quantity one) {
+        one.quantity = -one.quantity;
+        bool ignored = false; // it has less now
+        return sche::UpdateOrder(one, ignored);
+    });
+}
+
+bool change(Quantities before, Quantities after, bool &targetReached) {
+    after.removeIf([&](const sche::Quantity &one) { return before.removeOne(one); });
+    return takeAway(before) && add(after, targetReached);
+}
+
+bool countLater(const Quantities &made) {
+    QSet<QString> asked;
+    return std::ranges::all_of(made, [&](const sche::Quantity &one) {
+        const QString &wanted = one.order.isEmpty() ? one.orderId : one.order;
+        if (asked.contains(wanted))
+            return true;
+        asked.insert(wanted);
+        sche order;
+        return one.order.isEmpty() ? sche::CountLater(one.orderId)
+                                   : order.GetRecordById(one.order) && order.AskToCount();
+    });
+}
+
+double outOfGroups(const sche &order, const QString &machine, const QString &from, const QString &to) {
+    const QString end = to.isEmpty() ? QString() : VarnekUtiCommon::StampAfter(to, 1);
+    const QString productions = machineRange(machine, from, end, u"r.MachDate"_s);
+    // An order may go on for so long that its first records are old ones.
+    const QList<Output> outputs =
+        read(outputsOf(productions) + u" UNION ALL "_s + outputsOf(productions, u"_h"_s));
+    if (outputs.isEmpty())
+        return 0;
+    const QList<Work> work =
+        workFor(outputs, machine, from, to.isEmpty() ? VarnekUtiCommon::GetNowStamp() : to);
+    double made = 0;
+    for (const Output &output : outputs)
+        made += sharesOf(output, work).value(order.Id);
+    return made;
+}
+
+} // namespace orderQuantities
