@@ -48,6 +48,7 @@ private:
     Service check(ServiceNumber number) const;
     void EnableServiceControls(bool enable);
     void showCommands(int number);
+    void setMeaning(TarskButton &button, const QString &caption);
     void showPictures();
 
     void installOrUninstall(ServiceNumber number);
@@ -57,6 +58,7 @@ private:
     void tellWhyNot(ServiceNumber number);
 
     std::array<Service, managedServices.size()> m_services;
+    std::array<Service, managedServices.size()> m_pressed; // as they were shown when a command was pressed
     bool m_runHere = true;
     bool m_isBarred = false;      // the server lets nobody ask
     bool m_hasComplained = false; // of a server that doesn't answer

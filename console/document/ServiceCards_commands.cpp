@@ -6,6 +6,7 @@
 #include "platform/identity.h"
 #include "platform/paths.h"
 #include "platform/ui/Dialogs.h"
+#include "platform/ui/secondPress.h"
 
 #include <QDir>
 #include <QElapsedTimer>
@@ -28,6 +29,9 @@ void ServiceCards::connectControls() {
         m_document.addCommand(commandOf("cmdSrvStart", number), [this, service] { startOrStop(service); });
         m_document.addCommand(commandOf("cmdSrvInstall", number),
                               [this, service] { installOrUninstall(service); });
+        for (const TarskButton *button : {cmdSrvStart(number), cmdSrvInstall(number)})
+            connect(button, &TarskButton::pressBegan, this,
+                    [this, service] { m_pressed[service] = m_services[service]; });
         showCommands(number);
     }
     for (const char *entry : {"txtHost", "txtUserName", "txtPassword"})
@@ -117,9 +121,17 @@ void ServiceCards::showCommands(int number) {
     m_document.enable(*cmdSrvInstall(number), isOurs && mayInstall);
     m_document.enable(*cmdSrvStart(number), isOurs && (mayStart || mayStop));
     if (service.refusal().isEmpty())
-        cmdSrvInstall(number)->setCaption(service.isInstalled() ? u"Uninstall"_s : u"Install"_s);
+        setMeaning(*cmdSrvInstall(number), service.isInstalled() ? u"Uninstall"_s : u"Install"_s);
     if (service.isStopped() || service.isRunning())
-        cmdSrvStart(number)->setCaption(service.isStopped() ? u"Start Service"_s : u"Stop Service"_s);
+        setMeaning(*cmdSrvStart(number), service.isStopped() ? u"Start Service"_s : u"Stop Service"_s);
+}
+
+// Who presses "Start Service" again while the service starts doesn't mean to stop it.
+void ServiceCards::setMeaning(TarskButton &button, const QString &caption) {
+    if (button.caption() == caption)
+        return;
+    button.setCaption(caption);
+    ui::tellUnasked(Frame5);
 }
 
 void ServiceCards::showPictures() {
@@ -131,23 +143,23 @@ void ServiceCards::showPictures() {
     }
 }
 
-// Commands
+// Commands do what their button said. Where it is so already, by somebody else, only the state is shown.
 
 void ServiceCards::installOrUninstall(ServiceNumber number) {
+    const bool isInstall = !m_pressed[number].isInstalled();
     CheckServices(false);
-    if (!cmdSrvInstall(number)->enabled())
+    if (!cmdSrvInstall(number)->enabled() || m_services[number].isInstalled() == isInstall)
         return tellWhyNot(number);
-    finish(m_services[number].isInstalled() ? services().uninstall(number)
-                                            : services().install(number, m_runHere));
+    finish(isInstall ? services().install(number, m_runHere) : services().uninstall(number));
 }
 
 void ServiceCards::startOrStop(ServiceNumber number) {
+    const bool isStart = m_pressed[number].isStopped();
     show(number, Waiting);
     Frame5->repaintNow();
     CheckServices(false);
-    if (!cmdSrvStart(number)->enabled())
+    if (!cmdSrvStart(number)->enabled() || m_services[number].isStopped() != isStart)
         return tellWhyNot(number);
-    const bool isStart = m_services[number].isStopped();
     m_document.SetStatusText(isStart ? u"Starting service..."_s : u"Stopping service..."_s);
     if (isStart && number == WebServer && !tellPort())
         return showPictures();

@@ -35,8 +35,8 @@ public:
     }
 
     void replace() { m_replaced = true; }
-    void cover(QWidget *window) {
-        m_unasked = window;
+    void cover(QWidget *place) {
+        m_unasked = place;
         m_unaskedSince = clockwork::tickCount();
     }
 
@@ -45,7 +45,8 @@ private:
         constexpr quint64 doublePress = 400; // milliseconds
         constexpr double play = 20;          // no finger hits the same pixel twice
         constexpr qint64 reaction = 600;
-        if (m_unasked == target->window() && clockwork::tickCount() - m_unaskedSince < reaction)
+        const bool isUnasked = m_unasked && (m_unasked == target || m_unasked->isAncestorOf(target));
+        if (isUnasked && clockwork::tickCount() - m_unaskedSince < reaction)
             return m_ignoresRelease = true;
         const QPointF place = event.globalPosition();
         const bool isSecond =
@@ -89,9 +90,9 @@ void tellContentReplaced() {
         watch->replace();
 }
 
-void tellUnasked(QWidget *window) {
+void tellUnasked(QWidget *place) {
     if (watch)
-        watch->cover(window);
+        watch->cover(place);
 }
 
 } // namespace ui

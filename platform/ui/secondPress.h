@@ -11,7 +11,8 @@ void ignoreSecondPresses();
 // To be called when controls stay where they are but mean something else now: a page was turned, a group
 // opened.
 void tellContentReplaced();
-// A window has come by itself: for a moment, presses on it were meant for what stood there before.
-void tellUnasked(QWidget *window);
+// A window has come by itself, or buttons have got another meaning: for a moment, presses on them were meant
+// for what stood there before.
+void tellUnasked(QWidget *place);
 
 } // namespace ui

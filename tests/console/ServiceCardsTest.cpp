@@ -37,6 +37,7 @@ protected:
     static void press(frmDocument &document, const char *buttons, int number) {
         auto &button = hand::control<TarskButton>(document, QString::fromLatin1(buttons), number);
         ASSERT_TRUE(button.enabled());
+        emit button.pressBegan();
         emit button.clicked();
     }
     static QString status(const frmDocument &document) { return at<ui::Label>(document, "staBar").caption(); }
@@ -79,6 +80,33 @@ TEST_F(ServiceCardsTest, ServicesOfThisComputerComeRunAndGo) {
     press(document, "cmdSrvInstall", CentralService);
     EXPECT_EQ(card(document, CentralService), u"Not installed, (Start Service), Install"_s);
     EXPECT_TRUE(memory->installed.isEmpty());
+}
+
+// Somebody else was faster, or an impatient finger comes once more.
+TEST_F(ServiceCardsTest, CommandsDoWhatTheirButtonSaid) {
+    frmDocument document(sessionOf(company, ownServer()));
+    document.showModeless();
+    ASSERT_EQ(memory->install({.name = central}, {}), services::Done);
+    press(document, "cmdSrvInstall", CentralService);
+    EXPECT_EQ(card(document, CentralService), u"Stopped, Start Service, Uninstall"_s);
+    memory->start(central);
+    press(document, "cmdSrvStart", CentralService);
+    EXPECT_EQ(card(document, CentralService), u"Started, Stop Service, (Uninstall)"_s);
+    memory->stop(central);
+    document.RefreshActivity();
+
+    clockwork::freezeAt(clockwork::localNow());
+    clockwork::step(1000);
+    auto &button = hand::control<TarskButton>(document, u"cmdSrvStart"_s, CentralService);
+    int presses = 0;
+    QObject::connect(&button, &TarskButton::pressBegan, &document, [&] { ++presses; });
+    hand::click(button);
+    ASSERT_TRUE(hand::waitUntil([&] { return button.caption() == "Stop Service"_L1; }));
+    hand::click(button);
+    EXPECT_EQ(presses, 1);
+    clockwork::step(1000);
+    hand::click(button);
+    EXPECT_TRUE(hand::waitUntil([&] { return memory->state(central) == services::State::Stopped; }));
 }
 
 TEST_F(ServiceCardsTest, OnTheStandbyOnlyTheSupervisorStarts) {
