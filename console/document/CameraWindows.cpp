@@ -11,6 +11,12 @@ namespace console {
 
 void CameraWindows::connectControls() {
     m_document.addCommand("cmdSigConf", [this] { open(); });
+    connect(&m_document, &ui::Form::unloading, this, [this] {
+        for (const QPointer<VisionSource> &window : std::as_const(m_windows)) {
+            if (window)
+                window->unloadUnasked();
+        }
+    });
 }
 
 void CameraWindows::open() {
@@ -39,7 +45,7 @@ void CameraWindows::open() {
 
 bool CameraWindows::mayClose() {
     return std::ranges::all_of(m_windows, [](const QPointer<VisionSource> &window) {
-        return !window || window->unload(ui::ClosedByProgramEnd);
+        return !window || window->mayUnload(ui::ClosedByProgramEnd);
     });
 }
 

@@ -211,17 +211,35 @@ void Form::showAtOnce() {
 }
 
 bool Form::unload(int mode) {
+    if (!mayUnload(mode))
+        return false;
+    unloadUnasked();
+    return true;
+}
+
+// Whoever closed the form while it asks would leave the answer to a form that is gone. A handler that has
+// refused may still unload it by itself.
+bool Form::mayUnload(int mode) {
     if (!m_loaded)
         return true;
-    bool cancel = false;
-    emit queryUnload(cancel, mode);
-    if (cancel)
+    if (m_isRefused && !*m_isRefused)
         return false;
+    const QPointer<Form> alive(this);
+    bool isRefused = false;
+    const bool *former = std::exchange(m_isRefused, &isRefused);
+    emit queryUnload(isRefused, mode);
+    if (alive)
+        m_isRefused = former;
+    return !isRefused;
+}
+
+void Form::unloadUnasked() {
+    if (!m_loaded)
+        return;
     emit unloading();
     m_loaded = false;
     loadedForms().removeOne(this);
     hide();
-    return true;
 }
 
 void Form::popupMenu(Menu *menu) {

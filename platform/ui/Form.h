@@ -75,8 +75,11 @@ public:
     void showModeless();
     // The same for callers that go on without letting events run: the form is on the screen afterwards.
     void showAtOnce();
-    // Asks queryUnload first; False when a handler refused.
+    // Asks queryUnload first; False when a handler refused, or is still asking.
     bool unload(int mode = ClosedByCode);
+    // Both halves, for windows that close together or not at all.
+    bool mayUnload(int mode = ClosedByCode);
+    void unloadUnasked();
     // Opens at the pointer and returns after the chosen entry's handler has ended.
     void popupMenu(Menu *menu);
 
@@ -105,7 +108,8 @@ private:
     int m_mousePointer = PointerDefault;
     bool m_keyPreview = false;
     bool m_loaded = false;
-    bool m_hasNewBorder = false; // the system may not have shown it yet
+    bool m_hasNewBorder = false;       // the system may not have shown it yet
+    const bool *m_isRefused = nullptr; // what the handler of queryUnload has answered so far, while it works
     QPointer<Form> m_frmParent;
 };
 

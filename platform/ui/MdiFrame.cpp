@@ -57,9 +57,16 @@ void MdiFrame::activate(Form *form) {
 }
 
 bool MdiFrame::closeAll() {
-    for (const QPointer<Form> form : forms()) {
-        if (form && !form->unload(ClosedByProgramEnd))
-            return false;
+    const QList<Form *> all = forms();
+    const QList<QPointer<Form>> open(all.begin(), all.end()); // questions take their time
+    const auto mayClose = [](const QPointer<Form> &form) {
+        return !form || form->mayUnload(ClosedByProgramEnd);
+    };
+    if (!std::ranges::all_of(open, mayClose))
+        return false;
+    for (const QPointer<Form> &form : open) {
+        if (form)
+            form->unloadUnasked();
     }
     return true;
 }

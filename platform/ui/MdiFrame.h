@@ -21,7 +21,7 @@ public:
     QList<Form *> forms() const; // in the order in which they were opened
     Form *activeForm() const;
     void activate(Form *form);
-    // Each form may refuse; the others stay then.
+    // Each form may refuse; all stay then.
     bool closeAll();
 
     enum Arrangement { Cascade = 0, TileHorizontally = 1, TileVertically = 2, ArrangeIcons = 3 };

@@ -109,11 +109,14 @@ TEST_F(LoginTest, ExitAsksForEachDocument) {
     const QList<ui::Form *> documents = window.frame().forms();
     ASSERT_EQ(documents.size(), 2);
     EXPECT_TRUE(documents[0]->caption().startsWith(u"LOCALHOST:%1_0000000001 ["_s.arg(server.port())));
-    qobject_cast<frmDocument *>(documents[0])->MarkChanged();
-    qobject_cast<frmDocument *>(documents[1])->ViewLog(); // closes with its document
+    qobject_cast<frmDocument *>(documents[1])->MarkChanged();
+    qobject_cast<frmDocument *>(documents[0])->ViewLog(); // closes with its document
     const qsizetype before = requests().size();
+    QTimer::singleShot(0, documents[1],
+                       [&] { EXPECT_FALSE(documents[1]->unload()) << "it is asking already"; });
     willPress(u"No"_s);
     EXPECT_FALSE(window.unload());
+    EXPECT_EQ(ui::forms().size(), 4) << "all asked before the first closes";
     EXPECT_EQ(window.frame().forms().size(), 3);
     EXPECT_EQ(requests().size(), before);
     willPress(u"Yes"_s);

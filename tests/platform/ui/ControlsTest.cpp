@@ -84,6 +84,20 @@ TEST(Form, StaysLoadedWhenItsHandlerRefusesToClose) {
     EXPECT_EQ(ui::findForm(u"frmTest"_s), &form);
 }
 
+// The close box of a program's main window ends the program, which unloads all windows.
+TEST(Form, GoesWhenItsHandlerRefusesAndUnloadsIt) {
+    ui::Form form(u"frmTest"_s);
+    QObject::connect(&form, &ui::Form::queryUnload, [&](bool &cancel, int mode) {
+        if (mode != ui::ClosedByBox)
+            return;
+        cancel = true;
+        EXPECT_TRUE(form.unload(ui::ClosedByProgramEnd));
+    });
+    form.load();
+    form.close();
+    EXPECT_EQ(ui::findForm(u"frmTest"_s), nullptr);
+}
+
 // What the system tells a window before anything can be seen of it.
 class Exposures : public QObject {
 public:
