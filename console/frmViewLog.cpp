@@ -266,6 +266,8 @@ void frmViewLog::endSearch() {
     m_search.reset();
     cmdSearch->setCaption(u"Refresh (F5)"_s);
     unsetCursor();
+    if (lstLog->sortColumn() >= 0)
+        lstLog->sortBy(lstLog->sortColumn(), lstLog->sortAscending());
     // Once the bars know of the new rows. Who has begun to read stays there.
     const auto showNewest = [this] {
         if (lstLog->record() < 0)

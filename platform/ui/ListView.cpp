@@ -30,6 +30,7 @@ void ListView::showRecords(int count) {
     m_order.clear();
     setRow(0);
     appendRecords(count);
+    sort();
     setTopRow(top);
 }
 
@@ -37,11 +38,7 @@ void ListView::appendRecords(int count) {
     const size_t former = m_order.size();
     m_order.resize(former + size_t(count));
     std::iota(m_order.begin() + qsizetype(former), m_order.end(), int(former));
-    const int selected = record();
-    sortFrom(former);
     setRows(int(m_order.size()) + 1);
-    if (selected >= 0 && recordAt(row()) != selected)
-        setRow(int(std::ranges::find(m_order, selected) - m_order.begin()) + 1);
 }
 
 void ListView::selectRecord(int record) {
@@ -64,22 +61,18 @@ bool ListView::isBefore(int record, int other) const {
                            : column.text(record).compare(column.text(other), Qt::CaseInsensitive) < 0;
 }
 
-// What stands before is in order already.
-void ListView::sortFrom(size_t first) {
-    if (m_sortColumn < 0 || m_sortColumn >= cols())
-        return;
-    const auto before = [this](int record, int other) { return isBefore(record, other); };
-    const auto middle = m_order.begin() + qsizetype(first);
-    std::stable_sort(middle, m_order.end(), before);
-    std::inplace_merge(m_order.begin(), middle, m_order.end(), before);
+// Equal ones as they came.
+void ListView::sort() {
+    std::ranges::sort(m_order);
+    if (m_sortColumn >= 0 && m_sortColumn < cols())
+        std::ranges::stable_sort(m_order, [this](int record, int other) { return isBefore(record, other); });
 }
 
 void ListView::sortBy(int column, bool ascending) {
     const int selected = record();
     m_sortColumn = column;
     m_isAscending = ascending;
-    std::ranges::sort(m_order);
-    sortFrom(0);
+    sort();
     selectRecord(selected);
     update();
 }

@@ -37,7 +37,7 @@ public:
 
     // All records may be others now. They are sorted as before; the selection is gone.
     void showRecords(int count);
-    // More of them have come behind those that are shown.
+    // More of them have come. They stand last until the list is sorted again, once all are there.
     void appendRecords(int count);
     int recordCount() const { return int(m_order.size()); }
 
@@ -63,7 +63,7 @@ protected:
 
 private:
     bool isBefore(int record, int other) const;
-    void sortFrom(size_t first);
+    void sort();
     int edgeAt(const QPointF &point) const;
     bool pullColumn(QEvent *event);
 

@@ -92,6 +92,10 @@ TEST_F(ViewLogTest, ReadsALongLogPieceByPiece) {
     EXPECT_EQ(texts().last(), u"11999"_s);
     EXPECT_EQ(texts().removeDuplicates(), 0);
     EXPECT_TRUE(hand::waitUntil([&] { return list->isRowVisible(12000); })) << "the newest row is seen";
+    list->sortBy(4, false);
+    hand::key(*viewer, Qt::Key_F5);
+    waitForEnd();
+    EXPECT_EQ(texts().first(), u"11999"_s);
     hand::key(*viewer, Qt::Key_F5);
     hand::key(*viewer, Qt::Key_F5);
     EXPECT_EQ(hand::control<TarskButton>(*viewer, u"cmdSearch"_s).caption(), u"Refresh (F5)"_s);

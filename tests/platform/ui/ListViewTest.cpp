@@ -32,6 +32,8 @@ TEST(ListView, SortsByTheValuesBehindTheCells) {
     EXPECT_EQ(list.record(), 2) << "the selection goes with its record";
     numbers.push_back(50);
     list.appendRecords(1);
+    EXPECT_EQ(shown(), u"100 10 9 50"_s);
+    list.sortBy(list.sortColumn(), list.sortAscending());
     EXPECT_EQ(shown(), u"100 50 10 9"_s);
     EXPECT_EQ(list.record(), 2);
     hand::click(list, {120, 5});
