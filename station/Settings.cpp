@@ -3,8 +3,6 @@
 #include "core/db/EDB.h"
 #include "core/system/options.h"
 
-#include <QRegularExpression>
-
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -58,13 +56,12 @@ QString Settings::deviceOptions() const {
         if (option.place > 0)
             fields[option.place] = text(QLatin1StringView(option.settingName()));
     }
-    fields[ExternalHelpURL].replace(u' ', u"%20"_s);
+    fields[ExternalHelpURL].replace(u' ', u"%20"_s).replace(u'#', u"%23"_s);
     fields[RemoteApps] = text(u"RemoteAppsURL"_s).isEmpty() ? u"0"_s : u"1"_s;
     if (!isOn(u"RecoveryActive"_s))
         fields[RecoveryIP] = fields[RecoveryPort] = QString();
-    static const QRegularExpression frameMarks(u"[~#\\]]"_s);
     for (QString &field : fields)
-        field.remove(frameMarks);
+        field.removeIf([](QChar character) { return unsendable.contains(character); });
     return fields.join(u'~');
 }
 

@@ -30,6 +30,7 @@ SettingsPages::SettingsPages(frmDocument &document) : m_document(document) {}
 void SettingsPages::LoadCentralSettings() {
     const ScopedValue loading(m_isLoading, true);
     bool isRead = false;
+    QStringList unusable;
     m_document.perform([&] {
         try {
             edb().takeUnanswered();
@@ -44,12 +45,14 @@ void SettingsPages::LoadCentralSettings() {
                 if (!shown.contains(key))
                     shown.insert(key, InstallationPassword(key));
             }
-            settings::showValues(&m_document, shown);
+            unusable = settings::showValues(&m_document, shown);
             showIssueCode(m_stored.value(u"Cons_Id_StCI"_s));
             showSession();
             m_shown.clear();
             for (const auto &[key, value] : entered())
                 m_shown.insert(key, value);
+            for (const QString &key : unusable)
+                m_shown[key] = m_stored.value(key); // so what is entered now counts as a change
             m_isLoaded = isRead = true;
             m_document.showPage(m_document.page()); // without the error of a load before
             readServerFiles();
@@ -62,6 +65,12 @@ void SettingsPages::LoadCentralSettings() {
     if (isRead) {
         m_notifyScheduleChanged = false;
         m_document.MarkUnchanged();
+    }
+    if (isRead && !unusable.isEmpty()) {
+        m_document.MarkChanged();
+        m_document.SetStatusText(
+            u"Unusable values of %1 are shown as their standard, which \"Apply\" stores."_s.arg(
+                unusable.join(u", "_s)));
     }
 }
 

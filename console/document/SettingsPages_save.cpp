@@ -67,9 +67,7 @@ bool SettingsPages::ValidateSettings(const QString &name) {
     if (fault->telling == Telling::BeforePage)
         ui::messageBox(fault->message, icon);
     m_document.reveal(fault->entry);
-    if (fault->telling == Telling::Status)
-        m_document.SetStatusText(fault->message);
-    else if (fault->telling != Telling::BeforePage)
+    if (fault->telling != Telling::BeforePage)
         ui::messageBox(fault->message, icon);
     return false;
 }

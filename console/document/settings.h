@@ -59,8 +59,9 @@ void followBoxes(ui::Form *form, const std::function<bool(const Option &option)>
 // Where options are kept: in the table Conf, or where the supervisor service has its own.
 enum class Store { Table, Supervisor };
 using Values = QList<std::pair<QString, QString>>;
-// Shows the stored values, or the standard where there is none. Throws at one that can't be shown.
-void showValues(ui::Form *form, const QHash<QString, QString> &stored, Store store = Store::Table);
+// Shows the stored values, or the standard where there is none. The keys of those that can't be shown, which
+// have their standard as well.
+QStringList showValues(ui::Form *form, const QHash<QString, QString> &stored, Store store = Store::Table);
 // One of them anew.
 void showValue(ui::Form *form, const QString &key, const QString &value);
 // What the controls hold, as it is stored. Throws at a text that has no stored form.

@@ -194,7 +194,8 @@ void showEntry(ui::ComboBox &list, const QString &text) {
     list.setListIndex(list.listCount() - 1);
 }
 
-void showValues(ui::Form *form, const QHash<QString, QString> &stored, Store store) {
+QStringList showValues(ui::Form *form, const QHash<QString, QString> &stored, Store store) {
+    QStringList unusable;
     Weights weights;
     forEach([&](const Option &option, const Group &) {
         if (store != storeOf(option) || !isKept(option))
@@ -202,13 +203,16 @@ void showValues(ui::Form *form, const QHash<QString, QString> &stored, Store sto
         const QString key = QString::fromLatin1(option.key);
         const auto found = stored.constFind(key);
         const bool isStored = found != stored.cend();
-        const QString value = isStored ? *found : QString::fromUtf8(option.standard);
+        const QString standard = QString::fromUtf8(option.standard);
         try {
-            show(form, option, value, isStored, weights);
-        } catch (const RunTimeError &error) {
-            throw RunTimeError(error.number(), u"%1: %2 \"%3\""_s.arg(error.description(), key, value));
+            show(form, option, isStored ? *found : standard, isStored, weights);
+        } catch (const RunTimeError &) {
+            show(form, option, standard, false, weights);
+            if (!unusable.contains(key))
+                unusable << key;
         }
     });
+    return unusable;
 }
 
 void showValue(ui::Form *form, const QString &key, const QString &value) {

@@ -3,7 +3,7 @@
 #include "core/common/VarnekUtiCommon.h"
 #include "core/common/leadingNumber.h"
 #include "core/common/modCommon.h"
-#include "core/system/RunTimeError.h"
+#include "core/system/options.h"
 #include "platform/regional.h"
 #include "platform/ui/CheckBox.h"
 #include "platform/ui/Form.h"
@@ -52,14 +52,6 @@ bool isDigits(const QString &text) {
     return VarnekUtiCommon::IsValidValue(text, VarnekUtiCommon::DigitsValue);
 }
 
-// Whoever reads the setting has no room for more.
-int smallNumber(const QString &text) {
-    const int number = wholeNumber(text);
-    if (number != qint16(number))
-        throw RunTimeError(RunTimeError::Overflow, u"Overflow"_s);
-    return number;
-}
-
 QString twoDigitHour(const QString &time) {
     return time.rightJustified(5, u'0');
 }
@@ -101,24 +93,29 @@ Test aDate(const char *message) {
     return must([](const QString &text) { return localform::toDate(text).has_value(); }, message);
 }
 
-Test atLeast(int lowest, const char *message = "Values lower than %1 are not allowed.") {
+// A whole number that programs can use. Where nothing is entered, they take their standard.
+constexpr int usualRoom = 32767;
+constexpr int wideRoom = 999'999'999;
+constexpr int highestPort = 65535;
+Test within(int lowest, int highest = usualRoom,
+            const char *tooLow = "Values lower than %1 are not allowed.") {
     return [=](Entry &entry) {
-        return smallNumber(entry.text()) < lowest
-                   ? QString::fromUtf8(message).replace(u"%1"_s, QString::number(lowest))
-                   : QString();
+        bool isWhole = false;
+        const qint64 number = entry.trimmed().toLongLong(&isWhole);
+        return entry.trimmed().isEmpty() ? QString()
+               : !isWhole                ? u"Field must be a number."_s
+               : number < lowest         ? QString::fromUtf8(tooLow).replace(u"%1"_s, QString::number(lowest))
+               : number > highest        ? u"Values higher than %1 are not allowed."_s.arg(highest)
+                                         : QString();
     };
-}
-
-QString upToEightHours(Entry &entry) {
-    return wholeNumber(entry.text()) > 28800 ? u"Values higher than 28800 are not allowed."_s : QString();
 }
 
 // The supervisor restarts what keeps silent: it has to wait longer than every task pauses.
 Test longerThan(const char *other, const QString &what, int factor = 1) {
     return [=](Entry &entry) {
-        const qint64 pause = qint64(factor) * wholeNumber(entry.textOf(other));
-        return wholeNumber(entry.text()) > pause ? QString()
-                                                 : u"Value must be higher than the "_s + what.arg(pause);
+        const qint64 pause = factor * qint64(leadingNumber(entry.textOf(other)));
+        return leadingNumber(entry.text()) > pause ? QString()
+                                                   : u"Value must be higher than the "_s + what.arg(pause);
     };
 }
 
@@ -135,13 +132,13 @@ QString restartTime(Entry &entry) {
 }
 
 QString restartTimeInRange(Entry &entry) {
-    const int seconds = wholeNumber(entry.text());
+    const double seconds = leadingNumber(entry.text());
     return seconds < 60 || seconds > 999999 ? u"Value must be between 60 and 999999."_s : QString();
 }
 
 QString restartOfOpcServer(Entry &entry) {
-    const int patience = wholeNumber(entry.textOf("txtDriverTimeOut"));
-    if (entry.textOf("txtRstProc(1)").isEmpty() || patience >= wholeNumber(entry.text()))
+    const auto patience = qint64(leadingNumber(entry.textOf("txtDriverTimeOut")));
+    if (entry.textOf("txtRstProc(1)").isEmpty() || double(patience) >= leadingNumber(entry.text()))
         return {};
     return u"OPC Server software will not be restarted as the timeout, which is %1, of the Monitor tab is "
            u"lower "
@@ -183,27 +180,84 @@ bool isPort(const QString &text) {
     return VarnekUtiCommon::IsValidValue(text.trimmed(), VarnekUtiCommon::PortValue);
 }
 
-const std::vector<Rule> &rules() {
+// What terminals would get without one of its characters.
+QString sendable(Entry &entry) {
+    for (const QChar character : entry.text()) {
+        if (unsendable.contains(character))
+            return u"Terminals can not receive the character '%1'."_s.arg(character);
+    }
+    return {};
+}
+
+QString sendableAddress(Entry &entry) {
+    return entry.text().contains(u'~') || entry.text().contains(u']') ? sendable(entry) : QString();
+}
+
+std::vector<Rule> rulesOfSentOptions() {
+    std::vector<Rule> found;
+    forEach([&](const Option &option, const Group &) {
+        for (const ::Option &sent : companyOptions()) {
+            const bool isText = QLatin1StringView(option.control).startsWith("txt"_L1);
+            if (isText && sent.place > 0 &&
+                QLatin1StringView(option.key) == QLatin1StringView(sent.settingName()))
+                found.push_back(
+                    {option.control, sent.form == ::Option::Address ? sendableAddress : sendable});
+        }
+    });
+    return found;
+}
+
+const std::vector<Rule> &ownRules() {
     static const std::vector<Rule> all{
         {"txtClientInfo(0)", filled("Company name field is mandatory.")},
         {"txtClientInfo(0)", corrected([](const QString &text) { return text.toUpper(); })},
         {"txtClientInfo(0)",
          must(isCompanyName, "Company name can only contain numbers, letters and spaces.")},
-        {"txtMaxPorts", atLeast(1, "Values lower 1 are not allowed.")},
+        {"txtMaxPorts", within(1, usualRoom, "Values lower 1 are not allowed.")},
+        {"txtMsgBunch", within(0, wideRoom)},
+        {"txtMaxWait", within(0)},
+        {"txtPortBase", within(0, highestPort)}, // 0: any free ones
         {"txtDivMin", aNumber},
-        {"txtDivMin", atLeast(480)},
+        {"txtDivMin", within(480)},
+        {"txtUpdWhen", within(0)},
+        {"txtUpdMax", within(0)},
+        {"txtPort(0)", within(1, highestPort)},
         {"txtMonCheckStatusEv", aNumber},
         {"txtMonCheckSignalsEv", aNumber},
         {"txtMonProd(0)", aNumber},
-        {"txtMonProd(0)", upToEightHours},
+        {"txtMonProd(0)", within(0, 28800)},
         {"txtMonProd(1)", aNumber},
-        {"txtMonProd(1)", upToEightHours},
+        {"txtMonProd(1)", within(0, 28800)},
         {"txtMonProd(2)", aNumber},
-        {"txtMonProd(2)", upToEightHours},
+        {"txtMonProd(2)", within(0, 28800)},
         {"txtMonProd(3)", aNumber},
-        {"txtMonProd(3)", upToEightHours},
-        {"txtMonProd(1)", atLeast(60)},
+        {"txtMonProd(3)", within(0, 28800)},
+        {"txtMonProd(1)", within(60)},
+        {"txtMonProd(4)", within(0, wideRoom)},
+        {"txtMonProd(11)", within(0)},
         {"txtTeamNextRot", aDate("Next rotation must be a valid date & time (dd/mm/yyyy hh:mm:ss).")},
+        {"txtTeamRotEvery", within(1), Warning, "chkGeneric(2)"},
+        {"txtAlertsUpdateEvery", must([](const QString &text) { return leadingNumber(text) > 0; },
+                                      "Alerts update must be higher than 0.")},
+        {"txtAlertsUpdateEvery", within(1)},
+
+        {"txtCalcOEEEvery", within(1), Warning, "chkGeneric(3)"},
+        {"txtCalcOEEDelay", within(0, wideRoom)},
+        {"txtCalcOCEEvery", within(1), Warning, "chkGeneric(4)"},
+        {"txtCalcOCEDelay", within(0, wideRoom)},
+        {"txtCalcMTBFEvery", within(1), Warning, "chkGeneric(7)"},
+        {"txtCalcMTBFDelay", within(0, wideRoom)},
+        {"txtCalcMTBFLimit", within(1, wideRoom)},
+        {"txtCalcSPCLimitsEvery", within(1), Warning, "chkGeneric(8)"},
+        {"txtCalcSPCLimitsDelay", within(0, wideRoom)},
+        {"txtCalcSPCLimitsData", within(1), Warning, "chkGeneric(8)"},
+        {"txtEnvisionEvery", within(1), Warning, "chkGeneric(5)"},
+        {"txtEnvisionDelay", within(0, wideRoom), Warning, "chkGeneric(5)"},
+        {"txtEnvisionLimit", within(1), Warning, "chkGeneric(5)"},
+        {"txtServer(34)", within(0, 100), Warning, "chkGeneric(5)"},
+        {"txtServer(35)", within(0, 100), Warning, "chkGeneric(5)"},
+        {"txtServer(36)", within(1), Warning, "chkGeneric(5)"},
+        {"txtServer(37)", within(1, wideRoom), Warning, "chkGeneric(5)"},
 
         {"txtRstProc(0)", restartTime},
         {"txtDriverTimeOut", aNumber},
@@ -224,12 +278,9 @@ const std::vector<Rule> &rules() {
          "chkGeneric(8)"},
 
         {"txtLogDays", aNumber},
-        {"txtLogDays", atLeast(1)},
+        {"txtLogDays", within(1)},
         {"txtRealTimeDays", aNumber},
-        {"txtRealTimeDays",
-         [](Entry &entry) {
-             return wholeNumber(entry.text()) < 30 ? u"Values lower than 30 are not allowed."_s : QString();
-         }},
+        {"txtRealTimeDays", within(30)},
         {"txtDBPort", aNumber},
         {"txtDBPort", must([](const QString &text) { return leadingNumber(text) >= 1; },
                            "Values lower than 1 are not allowed.")},
@@ -249,6 +300,11 @@ const std::vector<Rule> &rules() {
 
         {"txtServer(2)", filled("Field is mandatory."), Warning, "chkBehav(13)"},
         {"txtPort(1)", filled("Field is mandatory."), Warning, "chkBehav(13)"},
+        {"txtPort(1)", within(1, highestPort)},
+        {"txtServer(6)", within(1, highestPort), Warning, "chkNotOp(0)"},
+        {"txtServer(7)", within(1, highestPort)},
+        {"txtServer(12)", within(0, 9)},
+        {"txtDays(0)", within(0), Warning, "chkBehav(13)"},
         {"txtERPInterface(7)",
          must(
              [](const QString &text) {
@@ -269,8 +325,6 @@ const std::vector<Rule> &rules() {
         {"txtServer(8)",
          must([](const QString &text) { return leadingNumber(text) <= std::numeric_limits<int>::max(); },
               "Session lifetime can not be higher than 2147483647 seconds.")},
-        {"txtAlertsUpdateEvery", must([](const QString &text) { return leadingNumber(text) > 0; },
-                                      "Alerts update must be higher than 0.")},
         {"txtServer(15)", noComma},
         {"txtServer(17)", noComma},
         {"txtServer(19)", noComma},
@@ -300,21 +354,22 @@ const std::vector<Rule> &rules() {
     return all;
 }
 
+std::vector<Rule> allRules() {
+    std::vector<Rule> all = ownRules();
+    std::ranges::copy(rulesOfSentOptions(), std::back_inserter(all));
+    return all;
+}
+
 } // namespace
 
 std::optional<Fault> firstFault(ui::Form *form, const std::function<bool(const QString &control)> &isReady) {
-    for (const Rule &rule : rules()) {
+    static const std::vector<Rule> rules = allRules();
+    for (const Rule &rule : rules) {
         Entry entry(form, rule.control);
         if (!isReady(QString::fromLatin1(rule.control)) || (*rule.onlyWith && !entry.isTicked(rule.onlyWith)))
             continue;
-        const Place place = placeOf(QLatin1StringView(rule.control));
-        try {
-            const QString message = rule.test(entry);
-            if (!message.isEmpty())
-                return Fault{place, message, rule.telling};
-        } catch (const RunTimeError &error) {
-            return Fault{place, QString::fromUtf8(error.what()), Status};
-        }
+        if (const QString message = rule.test(entry); !message.isEmpty())
+            return Fault{placeOf(QLatin1StringView(rule.control)), message, rule.telling};
     }
     return {};
 }

@@ -6,9 +6,9 @@
 
 namespace console::settings {
 
-// How a person is told: the message in front of the page with the entry, with the sign of a stop, before that
-// page is shown, or in the status bar.
-enum class Telling { Warning, Stop, BeforePage, Status };
+// How a person is told: the message in front of the page with the entry, with the sign of a stop, or before
+// that page is shown.
+enum class Telling { Warning, Stop, BeforePage };
 
 struct Fault {
     Place entry;

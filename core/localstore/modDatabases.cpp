@@ -35,8 +35,8 @@ QString stored(const QString &text, Option::Form form) {
         return QString::number(Regional::CSafeLng(Regional::CSafeDbl(text)));
     case Option::Number:
         return QString::number(Regional::CSafeDbl(text), 'g', QLocale::FloatingPointShortest);
-    case Option::WithBlanks:
-        return QString(text).replace(u"%20"_s, u" "_s);
+    case Option::Address:
+        return QString(text).replace(u"%20"_s, u" "_s).replace(u"%23"_s, u"#"_s);
     default:
         return text;
     }

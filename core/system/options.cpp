@@ -102,7 +102,7 @@ constexpr Option options[] = {
     {"ReportsCacheUserName", "ZREPORTS_CACHE", 45},
     {"ReportsCachePassword", "", 46, into<&OptionState::ReportsCachePassword>, Option::InMemoryOnly},
     {"MonCheckStatusEv", "10000", 47, nullptr, Option::Number},
-    {"ExternalHelpURL", "", ExternalHelpURL, nullptr, Option::WithBlanks},
+    {"ExternalHelpURL", "", ExternalHelpURL, nullptr, Option::Address},
     {"Community", "1", 49, nullptr, Option::Number},
     {"Recommendations", "7", 50, into<&OptionState::Recommendations>, Option::InMemoryOnly,
      "RecommendationsOptions"},

@@ -7,7 +7,7 @@
 
 struct Option {
     // How a value that the central station has sent stands in the terminal's file.
-    enum Form { AsSent, WholeNumber, Number, WithBlanks, InMemoryOnly };
+    enum Form { AsSent, WholeNumber, Number, Address, InMemoryOnly };
     using Reader = void (*)(ProgramState &state, const QString &text);
 
     const char *name;
@@ -22,4 +22,6 @@ struct Option {
 std::span<const Option> companyOptions();
 
 inline constexpr int sentOptions = 56; // some places are reserved
+// They part what is sent: no value arrives with one. Only addresses have another sign for "#".
+inline constexpr QStringView unsendable = u"~#]";
 enum OptionPlace { RecoveryIP = 43, RecoveryPort = 44, ExternalHelpURL = 48, RemoteApps = 51 };

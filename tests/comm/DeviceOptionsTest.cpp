@@ -35,12 +35,12 @@ TEST_F(DeviceOptionsTest, AreStoredAndValidAtOnce) {
                                            {43, u"10.0.0.9"_s},
                                            {44, u"3307"_s},
                                            {46, u"secret"_s},
-                                           {48, u"http://help/a%20b"_s},
+                                           {48, u"http://help/a%20b%23c"_s},
                                            {50, u"7"_s},
                                            {54, u"2"_s}}));
     EXPECT_EQ(stored(u"UpdMax"_s), u"3"_s);
     EXPECT_EQ(stored(u"MonProd"_s), u"0"_s);
-    EXPECT_EQ(stored(u"ExternalHelpURL"_s), u"http://help/a b"_s);
+    EXPECT_EQ(stored(u"ExternalHelpURL"_s), u"http://help/a b#c"_s);
     EXPECT_EQ(stored(u"AllowUsersSelfRegistration"_s), u"1"_s);
     EXPECT_EQ(stored(u"ERPIgnoreErrors"_s), u"2"_s);
     EXPECT_EQ(stored(u"ReportsCachePassword"_s), QString()) << "only in memory";

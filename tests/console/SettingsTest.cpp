@@ -177,16 +177,30 @@ TEST_F(SettingsPagesTest, TellsWhatCouldNotBeWritten) {
     EXPECT_EQ(stored(u"'MaxWait','UpdMax'"_s), u"MaxWait=3 UpdMax=5"_s);
 }
 
-TEST_F(SettingsPagesTest, ALoadThatStoppedSavesNothing) {
-    store({{"LogDetail", "3"}, {"UpdMax", "8"}});
+TEST_F(SettingsPagesTest, UnusableValuesAreCorrectedWithTheNextSave) {
+    store({{"LogDetail", "3"}, {"ERPMessages", "all"}, {"ERPBlockDateTime", "soon"}, {"UpdMax", "8"}});
     frmDocument document(sessionOf(company, ownServer()));
     document.showModeless();
-    EXPECT_EQ(status(document), u"Error: 380-Not in the list: LogDetail \"3\""_s);
+    EXPECT_EQ(status(document),
+              u"Unusable values of LogDetail, ERPBlockDateTime, ERPMessages are shown as their "
+              "standard, which \"Apply\" stores."_s);
+    EXPECT_EQ(at<ui::TextBox>(document, "txtUpdMax").text(), u"8"_s);
+    EXPECT_TRUE(at<ui::TextBox>(document, "txtUpdMax").enabled());
+    EXPECT_TRUE(save(document)) << status(document).toStdString();
+    EXPECT_EQ(stored(u"'LogDetail','ERPMessages','ERPBlockDateTime','UpdMax'"_s),
+              u"ERPBlockDateTime= ERPMessages=0 LogDetail=2 UpdMax=8"_s);
+}
+
+TEST_F(SettingsPagesTest, ALoadThatStoppedSavesNothing) {
+    store({{"UpdMax", "8"}});
+    company.run(u"RENAME TABLE z9conf TO away"_s);
+    frmDocument document(sessionOf(company, ownServer()));
+    document.showModeless();
     EXPECT_FALSE(at<ui::TextBox>(document, "txtUpdMax").enabled());
     document.MarkChanged();
     EXPECT_FALSE(document.settingsPages().SaveSettings());
-    EXPECT_EQ(stored(u"'LogDetail','UpdMax'"_s), u"LogDetail=3 UpdMax=8"_s);
-    store({{"LogDetail", "1"}});
+    company.run(u"RENAME TABLE away TO z9conf"_s);
+    EXPECT_EQ(stored(u"'UpdMax'"_s), u"UpdMax=8"_s);
     document.settingsPages().reload(); // asks nothing
     EXPECT_EQ(at<ui::TextBox>(document, "txtUpdMax").text(), u"8"_s);
     EXPECT_TRUE(at<ui::TextBox>(document, "txtUpdMax").enabled());
@@ -361,7 +375,13 @@ TEST(SettingsRules, EachIsKept) {
         {"txtClientInfo(0)", "acme_2", "", "ACME_2"},
         {"txtClientInfo(0)", "A.B", "Company name can only contain numbers, letters and spaces."},
         {"txtMaxPorts", "0", "Values lower 1 are not allowed."},
-        {"txtMaxPorts", "many", "13-Type mismatch"},
+        {"txtMaxPorts", "many", "Field must be a number."},
+        {"txtPortBase", "99999", "Values higher than 65535 are not allowed."},
+        {"txtMaxWait", "-5", "Values lower than 0 are not allowed."},
+        {"txtCalcMTBFEvery", "0", "Values lower than 1 are not allowed."},
+        {"txtCalcOEEEvery", "5 min", "Field must be a number."},
+        {"txtServer(4)", "a#b", "Terminals can not receive the character '#'."},
+        {"txtERPInterface(1)", "http://erp/~x", "Terminals can not receive the character '~'."},
         {"txtDivMin", "479", "Values lower than 480 are not allowed."},
         {"txtMonProd(0)", "28801", "Values higher than 28800 are not allowed."},
         {"txtMonProd(1)", "59", "Values lower than 60 are not allowed."},
@@ -387,6 +407,7 @@ TEST(SettingsRules, EachIsKept) {
         {"txtServer(8)", "", "Field must be a number."},
         {"txtServer(28)", "A=B=C", "", "A%61B=C"},
         {"txtServer(28)", "Manual=page1,Tips", "Wrong syntax in: Tips"},
+        {"txtServer(28)", "Manual=page#2", ""},
         {"txtServer(31)", "0", "Field must be greater than 0."},
         {"txtEnviVeriStart(1)", "soon", "Date and time must be valid."},
     };

@@ -18,7 +18,7 @@ class CentralStationTest : public DatabaseTest {
 protected:
     CentralStationTest() {
         database().run(u"INSERT INTO z9devi (Id,KI) VALUES ('T01',0),('T02',0),('T03',1);"
-                       "INSERT INTO z9conf VALUES ('CENTRAL','ExternalHelpURL','http://help/a b]')"_s);
+                       "INSERT INTO z9conf VALUES ('CENTRAL','ExternalHelpURL','http://help/a b#c]')"_s);
         station = std::make_unique<StationProgram>();
     }
     std::unique_ptr<StationProgram> station;
@@ -27,9 +27,10 @@ protected:
 TEST_F(CentralStationTest, ExchangesMessagesInBothDirections) {
     for (const bool sendsSingleBytes : {false, true}) {
         TerminalWire terminal(station->port(), u"T01"_s);
-        EXPECT_EQ(terminal.greeting,
-                  u"#H0000000001 CENTRAL#I000000000102048~1~480~900~0~0~0~0~~0~0~1~~~~~~~~~~~90~0~0~~~1"
-                  "~0~1~0~0~~~0~0~1~1~0~0~0~0~0~~~ZREPORTS_CACHE~~10000~http://help/a%20b~1~7~0~0~1~0~1]"_s);
+        EXPECT_EQ(
+            terminal.greeting,
+            u"#H0000000001 CENTRAL#I000000000102048~1~480~900~0~0~0~0~~0~0~1~~~~~~~~~~~90~0~0~~~1"
+            "~0~1~0~0~~~0~0~1~1~0~0~0~0~0~~~ZREPORTS_CACHE~~10000~http://help/a%20b%23c~1~7~0~0~1~0~1]"_s);
         terminal.sendsSingleBytes = sendsSingleBytes;
         terminal.send(u"#I0000000001020481]#W0000000001     T01"_s);
         EXPECT_EQ(terminal.readUntil(u"CENTRAL"_s), u"#T0000000001 CENTRAL"_s);
