@@ -100,7 +100,7 @@ def write_machines(masters, rows):
 def write_camera(rows):
     """The signal lamp of a press, as example-camera shows it: green has to be lit, and red dark."""
     number = len(rows["Moni"]) + 1
-    rows["Moni"].append(dict(MONITOR, Id=number, Id_Vendor=5, Topic="IM02", Id_Mach="IM02", PType=4, SType=2,
+    rows["Moni"].append(dict(MONITOR, Id=number, Id_Vendor=5, Topic="IM02", Item="lamp", Id_Mach="IM02", PType=4, SType=2,
                              Desc="Press 2, lamp"))
     rows["Visi"] = [dict(Id_Moni=number, DriverIP="0", CapWidth=640, CapHeight=480, CapRate=500, ProWidth=160,
                          ProHeight=120)]

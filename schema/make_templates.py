@@ -49,8 +49,8 @@ def process_rows(states, products, name, order, reader):
     rows["MTP2"] = [dict(Id=f"{name}-0-{product['Id']}-{make_plant.STANDARDS_SINCE}", CycleOT=CYCLE["CycleT"], ActPct=100,
                          **CYCLE) for product in products]
     rows["Moni"] = [] if reader is None else [
-        dict(Id_Devi="INIT", Id_Vendor=reader, Topic=name, Item=item, SType=kind, Id_Mach=name, Desc=text, Qn=1, PType=signal,
-             Trace=1, StoreDB=1) for item, kind, text, signal in (("C00", 1, "Pieces", 0), ("X02", 2, "On", 10))]
+        dict(Id_Devi="INIT", Id_Vendor=reader, OpcServer="localhost", Topic=name, Item=item, SType=kind, Id_Mach=name,
+             Desc=text, Qn=1, PType=signal, Trace=1, StoreDB=1) for item, kind, text, signal in (("C00", 1, "Pieces", 0), ("X02", 2, "On", 10))]
     return rows
 
 

@@ -43,6 +43,9 @@ QString faultOf(const NewCompany &wanted) {
         return u"Invalid company identifier"_s;
     if (wanted.administrator.id.isEmpty() || wanted.administrator.password.isEmpty())
         return u"Nobody could log in to the company: its administrator needs an identifier and a password."_s;
+    constexpr int longestPerson = 32;
+    if (wanted.administrator.id.size() > longestPerson)
+        return u"The administrator's identifier can have %1 characters at most."_s.arg(longestPerson);
     return {};
 }
 

@@ -55,6 +55,11 @@ QString modCommon::refusalOfProcessId(const QString &id) {
     return {};
 }
 
+QString modCommon::refusalOfUsedId(const QString &id, const QString &own) {
+    const QString used = storedId(u"Mach"_s, id);
+    return used.isEmpty() || used == own ? QString() : u"Process id %1 is used already."_s.arg(id);
+}
+
 bool modCommon::RenameProcess(const QString &former, const QString &now, const Progress &progress,
                               QString &error) {
     error = refusalOfProcessId(now);
@@ -65,6 +70,10 @@ bool modCommon::RenameProcess(const QString &former, const QString &now, const P
             // What people type counts without regard to letter case, names within texts do not.
             const QString stored = storedId(u"Mach"_s, former);
             const QString current = stored.isEmpty() ? former : stored;
+            if (!stored.isEmpty())
+                error = refusalOfUsedId(now, stored);
+            if (!error.isEmpty())
+                return false;
             Changes changes = BuildProcessIdChanges(current, now, false);
             for (const Mention kind : {Mention::OfItsOwn, Mention::InPassing, Mention::ForEver})
                 changes << processMentions(current, now, kind);

@@ -18,6 +18,8 @@ bool CopyProcess(const QString &SourceId, const QString &NewId, const QString &A
 QString storedId(const QString &table, const QString &id);
 // Why no process may be called so; empty for a good one.
 QString refusalOfProcessId(const QString &id);
+// Whether another process than the own one has it.
+QString refusalOfUsedId(const QString &id, const QString &own = {});
 
 } // namespace modCommon
 

@@ -205,6 +205,8 @@ bool modCommon::CopyProcess(const QString &SourceId, const QString &NewId, const
             ErrorText = u"Process id %1 was not found."_s.arg(SourceId);
         else if (area.isEmpty() && !AreaId.isEmpty())
             ErrorText = u"Area id %1 was not found."_s.arg(AreaId);
+        else
+            ErrorText = refusalOfUsedId(NewId);
         return ErrorText.isEmpty() && ProcessCopy(source, NewId, area).run(ErrorText);
     } catch (const RunTimeError &failure) {
         ErrorText = QString::fromUtf8(failure.what());

@@ -86,15 +86,17 @@ void ProcessTools::renameProcess() {
              [&](QString &error) { return modCommon::RenameProcess(former, now, show, error); }))
         return;
     copyPictures(stored, now);
-    QApplication::beep();
+    tellDone(u"Process %1 has the id %2 now."_s.arg(stored, now));
 }
 
 void ProcessTools::copyProcess() {
     const QString source = entry(current), copy = entry(next);
-    if (hasBothIds() && isAgreed(source, copy, u"copied into"_s) &&
-        run(u"Copy and paste of process was aborted. Error: "_s,
-            [&](QString &error) { return modCommon::CopyProcess(source, copy, entry(area), error); }))
-        copyPictures(modCommon::storedId(u"Mach"_s, source), copy);
+    if (!hasBothIds() || !isAgreed(source, copy, u"copied into"_s) ||
+        !run(u"Copy and paste of process was aborted. Error: "_s,
+             [&](QString &error) { return modCommon::CopyProcess(source, copy, entry(area), error); }))
+        return;
+    copyPictures(modCommon::storedId(u"Mach"_s, source), copy);
+    tellDone(u"Process %1 was copied to %2."_s.arg(source, copy));
 }
 
 void ProcessTools::deleteProcess() {
@@ -105,9 +107,15 @@ void ProcessTools::deleteProcess() {
             process);
     if (process.isEmpty())
         ui::messageBox(u"Actual process id must not be empty."_s, ui::ExclamationIcon);
-    else if (mayLoseData(warning))
-        run(u"Deletion of process was aborted. Error: "_s,
-            [&](QString &error) { return modCentralWin::DeleteRows(process, error); });
+    else if (mayLoseData(warning) && run(u"Deletion of process was aborted. Error: "_s, [&](QString &error) {
+                 return modCentralWin::DeleteRows(process, error);
+             }))
+        tellDone(u"Process %1 was deleted."_s.arg(process));
+}
+
+void ProcessTools::tellDone(const QString &text) const {
+    m_document.SetStatusText(text);
+    QApplication::beep();
 }
 
 // The web server keeps those of machines and of their tasks under their ids. The first one that it doesn't

@@ -17,6 +17,7 @@ private:
     void renameProcess();
     void copyProcess();
     void deleteProcess();
+    void tellDone(const QString &text) const;
     void PurgeMonitorQueue();
 
     QString entry(const char *box) const;

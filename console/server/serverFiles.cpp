@@ -129,10 +129,6 @@ static QString readLines(const QString &path, QStringList &lines) {
     return {};
 }
 
-static QString notFound(QLatin1StringView name) {
-    return u"'%1 parameter not found'"_s.arg(name);
-}
-
 PhpOutcome ReadPhpIni(const QString &path, PhpSettings &settings) {
     const auto failed = [&](const QString &reason) {
         return PhpOutcome{u"* Could not read (%1) from php.ini at %2"_s.arg(reason, path)};
@@ -140,20 +136,16 @@ PhpOutcome ReadPhpIni(const QString &path, PhpSettings &settings) {
     QStringList lines;
     if (const QString reason = readLines(path, lines); !reason.isEmpty())
         return failed(reason);
-    const QList<qsizetype> zones = linesWith(timeZoneName, lines);
-    const QList<qsizetype> lifetimes = linesWith(lifetimeName, lines);
-    if (zones.isEmpty() || lifetimes.isEmpty())
-        return failed(notFound(zones.isEmpty() ? timeZoneName : lifetimeName));
-    // The last one counts, as for PHP.
-    const auto valueIn = [](const QString &line, const QString &standard) {
+    const auto valueOf = [&](QLatin1StringView name, const QString &standard) {
+        const QList<qsizetype> places = linesWith(name, lines);
+        const QString line = places.isEmpty() ? QString() : lines[places.last()]; // as for PHP
         return line.contains(u'=') ? line.section(u'=', 1).remove(u'"').trimmed() : standard;
     };
     bool isNumber = false;
-    const int lifetime =
-        valueIn(lines[lifetimes.last()], QString::number(settings.sessionLifetime)).toInt(&isNumber);
+    const int lifetime = valueOf(lifetimeName, QString::number(settings.sessionLifetime)).toInt(&isNumber);
     if (!isNumber)
         return failed(u"13-Type mismatch"_s);
-    settings = {valueIn(lines[zones.last()], settings.timeZone), lifetime};
+    settings = {valueOf(timeZoneName, settings.timeZone), lifetime};
     return {u"* Read from "_s + path, true};
 }
 
@@ -170,9 +162,11 @@ PhpOutcome WritePhpIni(const QString &path, const PhpSettings &settings) {
         {lifetimeName, u"session.gc_maxlifetime = %1"_s.arg(settings.sessionLifetime)},
         {timeZoneName, zone.isEmpty() ? u";date.timezone = "_s : u"date.timezone = \"%1\""_s.arg(zone)}};
     for (const auto &[name, line] : wanted) {
-        const QList<qsizetype> places = linesWith(name, lines);
-        if (places.isEmpty())
-            return failed(notFound(name));
+        QList<qsizetype> places = linesWith(name, lines);
+        if (places.isEmpty()) { // before all sections, it holds everywhere
+            lines.prepend(lines.first().endsWith(u'\r') ? u"\r"_s : QString());
+            places << 0;
+        }
         for (const qsizetype place : places)
             lines[place] = line + (lines[place].endsWith(u'\r') ? u"\r"_s : QString());
     }

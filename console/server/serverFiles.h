@@ -10,10 +10,10 @@ bool RegistryKeyExists(ServerSession &session, const QString &key);
 QString ReadRegistryValue(ServerSession &session, const QString &name); // "" when there is none
 void WriteRegistryValue(ServerSession &session, const QString &name, const QString &value);
 
-// php.ini below the server's folder
+// php.ini below the server's folder. Without a line PHP works with these.
 struct PhpSettings {
     QString timeZone;
-    int sessionLifetime = 0; // seconds
+    int sessionLifetime = 1440; // seconds
 };
 // How it went, in a sentence, and whether it went well.
 struct PhpOutcome {
@@ -28,7 +28,7 @@ PhpOutcome WriteWebServerSettings(ServerSession &session, const QString &serverF
 
 namespace modCentralWin {
 
-// The file itself; without one of the two settings it counts as not read.
+// The file itself. A setting that it lacks stays as given, and joins it when it is written.
 console::PhpOutcome ReadPhpIni(const QString &path, console::PhpSettings &settings);
 console::PhpOutcome WritePhpIni(const QString &path, const console::PhpSettings &settings);
 

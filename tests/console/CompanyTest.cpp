@@ -50,6 +50,8 @@ TEST_F(CompanyTest, SomebodyCanLogInAndRecord) {
         if (name == "1TBOX"_L1)
             EXPECT_EQ(columnTexts({.table = u"Moni"_s}, "DCOM"),
                       QStringList(2, order.folder + u"\\auto\\%1\\1TBOX.fcs"_s.arg(company.Identifier())));
+        EXPECT_EQ(columnTexts({.table = u"Moni"_s, .where = u"OpcServer='' OR Item=''"_s}), QStringList())
+            << "monitors that can't be changed as they are";
         const QString pass = columnTexts({.table = u"Pers"_s, .where = u"Id='ANN'"_s}, "Pass").value(0);
         EXPECT_EQ(pass, CSHA256::SHA256(u"Sesam0pen"_s));
         ASSERT_TRUE(VarnekUti::ChangeSessionPerson(u"ANN"_s, u"Sesam0pen"_s));
@@ -100,6 +102,9 @@ TEST_F(FailingCompanyTest, LeavesNothingWhicheverStepFails) {
     NewCompany order = wanted();
     order.templateName = u"none"_s;
     expectNothing(order, u"Company database could not be created due to: Template NONE not found"_s);
+    order.administrator.id = QString(33, u'A');
+    expectNothing(order, u"The administrator's identifier can have 32 characters at most."_s);
+    order.administrator.id = u"ann"_s;
     const QString failed = u"Company database could not be created due to: "_s;
     const auto withTemplate = [&](const QString &end, const QString &reason) {
         order.templateName = u"MANUAL MONITORING 1 PROCESS"_s;

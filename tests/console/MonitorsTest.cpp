@@ -141,6 +141,8 @@ class MonitorPageTest : public ConsoleTest {
 protected:
     MonitorPageTest() {
         company.fillWithExamplePlant();
+        EXPECT_EQ(value(u"SELECT Id FROM z9moni WHERE OpcServer='' OR Item=''"_s), QString())
+            << "monitors that can't be changed as they are";
         company.run(u"DELETE FROM z9moni;DELETE FROM z9visi;DELETE FROM z9viar"_s);
     }
     void open(frmDocument &document) {

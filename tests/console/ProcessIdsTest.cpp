@@ -208,10 +208,9 @@ TEST_F(ProcessIdsTest, RefusesIdsThatWouldBreakKeysAndThoseInUse) {
         EXPECT_TRUE(error.startsWith(u"Process id "_s + id)) << error.toStdString();
     }
     EXPECT_FALSE(rename(u"IM01"_s, u"IM02"_s, error));
-    EXPECT_TRUE(error.contains(u"Duplicate"_s)) << error.toStdString();
-    EXPECT_FALSE(modCommon::CopyProcess(u"IM01"_s, u"IM02"_s, {}, error));
-    EXPECT_TRUE(error.startsWith(u"Query: INSERT INTO z9"_s) && error.contains(u", generated the error: "_s))
-        << error.toStdString();
+    EXPECT_EQ(error, u"Process id IM02 is used already."_s);
+    EXPECT_FALSE(modCommon::CopyProcess(u"IM01"_s, u"im02"_s, {}, error));
+    EXPECT_EQ(error, u"Process id im02 is used already."_s);
     EXPECT_FALSE(modCommon::CopyProcess(u"IM99"_s, u"NEW"_s, {}, error));
     EXPECT_EQ(error, u"Process id IM99 was not found."_s);
     EXPECT_FALSE(modCommon::CopyProcess(u"IM01"_s, u"NEW"_s, u"NOWHERE"_s, error));

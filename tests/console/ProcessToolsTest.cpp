@@ -67,8 +67,7 @@ TEST_F(ProcessToolsTest, RenameTakesThePictureAlong) {
         "id PRESS has not been used yet.\n\nPlease perform a full backup"_s))
         << messages[0].toStdString();
     EXPECT_EQ(machines(), u"M2,PRESS"_s);
-    EXPECT_TRUE(status().startsWith("Updating process id ("_L1));
-    EXPECT_EQ(status().section(u'(', 1).section(u'/', 0, 0), status().section(u'/', 1).section(u')', 0, 0));
+    EXPECT_EQ(status(), u"Process M1 has the id PRESS now."_s);
     EXPECT_FALSE(modMain::DownloadImage(u"Mach_PRESS_png"_s).isEmpty());
     press("cmdRenameProcessId", {u"Yes"_s, u"OK"_s});
     EXPECT_EQ(messages[1], u"Operation was aborted. Error: Process id m1 was not found."_s);
@@ -85,10 +84,9 @@ TEST_F(ProcessToolsTest, CopyAndDeleteAskFirstAndTellWhatFailed) {
     press("cmdProcessCopyAndPaste", {u"Yes"_s});
     EXPECT_EQ(company.run(u"SELECT `Order` FROM z9mach WHERE Id='M3'"_s).trimmed(), u"8"_s);
     EXPECT_EQ(company.run(u"SELECT Alg FROM z9line"_s).trimmed(), u"\"M3\""_s);
+    EXPECT_EQ(status(), u"Process M2 was copied to M3."_s);
     press("cmdProcessCopyAndPaste", {u"Yes"_s, u"OK"_s});
-    EXPECT_TRUE(
-        messages[1].startsWith("Copy and paste of process was aborted. Error: Query: INSERT INTO z9mach"_L1))
-        << messages[1].toStdString();
+    EXPECT_EQ(messages[1], u"Copy and paste of process was aborted. Error: Process id M3 is used already."_s);
     press("cmdProcessDelete", {u"Yes"_s});
     EXPECT_EQ(machines(), u"M1,M3"_s);
     press("cmdProcessDelete", {u"Yes"_s, u"OK"_s});

@@ -25,7 +25,7 @@ TEST(ServerFiles, PhpSettingsAreThoseThatPhpReads) {
     const QString path = folder.filePath(u"php.INI"_s);
     struct Case {
         const char *before;
-        const char *zone; // as read; null: not found
+        const char *zone; // as read
         const char *after;
     };
     const Case cases[] = {
@@ -36,15 +36,15 @@ TEST(ServerFiles, PhpSettingsAreThoseThatPhpReads) {
          "; see date.timezone\ndate.timezone = \"Europe/Madridx=1\"\nsession.gc_maxlifetime = 60\n; caf\xE9"},
         {"; see date.timezone\nsession.gc_maxlifetime = 900", "before",
          "date.timezone = \"Europe/Madridx=1\"\nsession.gc_maxlifetime = 60"},
-        {"session.gc_maxlifetime = 900", nullptr, "session.gc_maxlifetime = 900"}};
+        {"[PHP]\r\nsession.gc_maxlifetime = 900", "before",
+         "date.timezone = \"Europe/Madridx=1\"\r\n[PHP]\r\nsession.gc_maxlifetime = 60"}};
     for (const Case &one : cases) {
         ASSERT_TRUE(paths::write(path, one.before));
         PhpSettings settings{u"before"_s, 1};
-        const bool isThere = one.zone != nullptr;
-        EXPECT_EQ(modCentralWin::ReadPhpIni(path, settings).isDone, isThere) << one.before;
-        EXPECT_EQ(settings.timeZone, isThere ? QString::fromLatin1(one.zone) : u"before"_s) << one.before;
-        EXPECT_EQ(settings.sessionLifetime, isThere ? 900 : 1);
-        EXPECT_EQ(modCentralWin::WritePhpIni(path, {u"Europe/Madrid\"\r\nx=1"_s, 60}).isDone, isThere);
+        EXPECT_TRUE(modCentralWin::ReadPhpIni(path, settings).isDone) << one.before;
+        EXPECT_EQ(settings.timeZone, QString::fromLatin1(one.zone)) << one.before;
+        EXPECT_EQ(settings.sessionLifetime, 900);
+        EXPECT_TRUE(modCentralWin::WritePhpIni(path, {u"Europe/Madrid\"\r\nx=1"_s, 60}).isDone);
         EXPECT_EQ(contentOf(path), one.after);
     }
     PhpSettings settings;
