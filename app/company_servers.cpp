@@ -208,7 +208,7 @@ bool isUpdaterRunning() {
 std::optional<QString> removeUpdateMarks() {
     QDir folder(paths::recordFolder());
     QString failure;
-    for (const QString &name : folder.entryList({u"Z9UPD_TARSKZ9_*.txt"_s}, QDir::Files)) {
+    for (const QString &name : folder.entryList({u"Z9UPD_TARSKZ9_*"_s}, QDir::Files)) {
         QFile mark(folder.filePath(name));
         if (!mark.remove())
             failure = mark.errorString();
@@ -231,7 +231,7 @@ void forceUpdate(const QString &updateServer) {
         VarnekProcWin::OpenAddress(updateManual());
     }
     if (!IsFormLoaded(u"frmMain"_s))
-        modMain::LaunchUpdater(updateServer, company().CurrentSubdomain);
+        modMain::ComeBackUpdated(updateServer, company().CurrentSubdomain);
     QuitApplication(false, true);
 }
 

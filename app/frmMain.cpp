@@ -413,8 +413,8 @@ void frmMain::endProgram() {
     m_link.PortCommClose();
     wbrMain->clear();
     const QString updateServer = VarnecPDB::PdbGetValue(u"Opt0"_s, u"SrvToUpdateApp"_s);
-    if (BolLaunchUpd && modMain::LaunchUpdater(updateServer, program().company.CurrentSubdomain))
-        BolNewSession = false;
-    if (BolNewSession)
+    if (BolLaunchUpd)
+        modMain::ComeBackUpdated(updateServer, program().company.CurrentSubdomain);
+    else if (BolNewSession)
         process::start(QCoreApplication::applicationFilePath(), {u"R"_s}, paths::programFolder());
 }

@@ -15,9 +15,10 @@ int main(int argc, char **argv) {
     ui::Application app(argc, argv);
     const QStringList arguments = QApplication::arguments().mid(1);
     QString ignored;
-    const auto terminal = modMain::TakeTerminal(modMain::GetSwitch(arguments, u"R"_s, ignored));
+    const auto terminal = modMain::TakeTerminal(modMain::GetSwitch(arguments, u"R"_s, ignored) ||
+                                                modMain::GetSwitch(arguments, u"U"_s, ignored));
     if (!terminal) {
-        std::puts("tarsk Z9 is running already. Its window comes to the front.");
+        std::puts("tarsk Z9 is running already.");
         return EXIT_SUCCESS;
     }
     ui::startUp();

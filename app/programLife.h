@@ -26,7 +26,7 @@ void EndProgram();
 // The restarter and the updater read it, and write what they want from us into it.
 
 // One program works with a terminal's files at a time, as long as it holds this lock. nullptr: another one
-// does, and comes to the front. waits: the other one is just ending.
+// does, and comes to the front. waits: the other one may be just ending, and nobody has asked for this one.
 std::unique_ptr<QLockFile> TakeTerminal(bool waits);
 
 // To be called every few seconds: marks, and does what was found there (core/system/AliveMarker.h).
@@ -37,6 +37,8 @@ void CheckPendingUpdate(bool withAlerts);
 
 bool HasUpdater(const QString &updateServer); // and an address for it
 bool LaunchUpdater(const QString &updateServer, const QString &webBase);
+// For a program that ends now. The updater starts it again; without one it comes back as it is.
+void ComeBackUpdated(const QString &updateServer, const QString &webBase);
 // Notes every touch and key from now on.
 void watchActivity();
 // Seconds since the last touch or key.

@@ -17,7 +17,8 @@ std::unique_ptr<QLockFile> TakeTerminal(bool waits) {
     lock->setStaleLockTime(0);
     if (lock->tryLock(waits ? longestEnd : 0) || lock->error() != QLockFile::LockFailedError)
         return lock;
-    AliveMarker().order(AliveMarker::ShowWindow);
+    if (!waits)
+        AliveMarker().order(AliveMarker::ShowWindow);
     return nullptr;
 }
 

@@ -8,6 +8,7 @@
 #include "app/screens.h"
 #include "data/machine/Devi.h"
 #include "platform/clock.h"
+#include "platform/elevation.h"
 #include "platform/paths.h"
 #include "platform/process.h"
 #include "production/RecordingWindow.h"
@@ -107,8 +108,16 @@ bool LaunchUpdater(const QString &updateServer, const QString &webBase) {
         return false;
     const QString updater = updaterPath();
     const QStringList arguments{updateServer, u"tarskZ9"_s, webBase};
-    return process::startElevated(updater, arguments, paths::programFolder()) ||
-           process::start(updater, arguments, paths::programFolder());
+    const QString folder = paths::programFolder();
+    // Where this user may write it needs no more rights, and must not get them: who could put another program
+    // in its place would have them, too.
+    return elevation::mayWrite(folder) ? process::start(updater, arguments, folder)
+                                       : process::startElevated(updater, arguments, folder);
+}
+
+void ComeBackUpdated(const QString &updateServer, const QString &webBase) {
+    if (!LaunchUpdater(updateServer, webBase))
+        process::start(QCoreApplication::applicationFilePath(), {u"U"_s}, paths::programFolder());
 }
 
 } // namespace modMain

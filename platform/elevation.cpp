@@ -1,11 +1,11 @@
 #include "platform/elevation.h"
 
-#include <QFileInfo>
+#include <QFile>
+#include <cerrno>
+#include <cstring>
 #include <grp.h>
 #include <pwd.h>
-#include <sys/stat.h>
 #include <unistd.h>
-#include <vector>
 
 using namespace Qt::StringLiterals;
 
@@ -19,29 +19,35 @@ const passwd *person() {
     return isAsked && ::geteuid() == 0 ? ::getpwuid(uid_t(id)) : nullptr;
 }
 
-bool isInGroup(const passwd &user, gid_t group) {
-    int count = 0;
-    ::getgrouplist(user.pw_name, user.pw_gid, nullptr, &count);
-    std::vector<gid_t> groups(static_cast<size_t>(std::max(count, 1)));
-    ::getgrouplist(user.pw_name, user.pw_gid, groups.data(), &count);
-    return std::find(groups.begin(), groups.end(), group) != groups.end();
+// Going on with the wrong rights would be worse than ending.
+void require(bool isDone) {
+    if (!isDone)
+        qFatal("The rights of this program can't be changed: %s", std::strerror(errno));
 }
 
 } // namespace
 
-bool mayWrite(const QString &folder) {
-    if (!QFileInfo(folder).isWritable())
-        return false;
+PersonsRights::PersonsRights() {
     const passwd *user = person();
-    if (!user || user->pw_uid == 0)
-        return true;
-    struct stat info {};
-    if (::stat(QFile::encodeName(folder).constData(), &info) != 0)
-        return false;
-    const mode_t needed = info.st_uid == user->pw_uid     ? S_IWUSR
-                          : isInGroup(*user, info.st_gid) ? S_IWGRP
-                                                          : S_IWOTH;
-    return (info.st_mode & needed) != 0;
+    if (!user)
+        return;
+    m_isPerson = true;
+    m_formerGroups.resize(size_t(std::max(0, ::getgroups(0, nullptr))));
+    require(::getgroups(int(m_formerGroups.size()), m_formerGroups.data()) >= 0);
+    const uid_t id = user->pw_uid;
+    const gid_t group = user->pw_gid;
+    require(::initgroups(user->pw_name, group) == 0 && ::setegid(group) == 0 && ::seteuid(id) == 0);
+}
+
+PersonsRights::~PersonsRights() {
+    if (m_isPerson)
+        require(::seteuid(0) == 0 && ::setegid(::getgid()) == 0 &&
+                ::setgroups(m_formerGroups.size(), m_formerGroups.data()) == 0);
+}
+
+bool mayWrite(const QString &folder) {
+    const PersonsRights rights;
+    return ::eaccess(QFile::encodeName(folder).constData(), W_OK) == 0;
 }
 
 QStringList asPerson(const QStringList &command) {

@@ -3,6 +3,7 @@
 #include <QFile>
 #include <QLocale>
 #include <curl/curl.h>
+#include <sys/socket.h>
 
 using namespace Qt::StringLiterals;
 
@@ -15,7 +16,8 @@ struct Connection::Handle {
     QString reply;
     char text[CURL_ERROR_SIZE] = {};
 
-    ~Handle() { curl_easy_cleanup(curl); }
+    ~Handle() { close(); }
+    void close();
     QByteArray address(const QString &path) const;
     void prepare();
 };
@@ -23,6 +25,7 @@ struct Connection::Handle {
 namespace {
 
 constexpr long connectSeconds = 30;
+constexpr long answerSeconds = 30;
 constexpr long silentSeconds = 60; // then the link counts as broken
 
 size_t keepReply(char *data, size_t size, size_t count, void *handle) {
@@ -85,6 +88,14 @@ QByteArray Connection::Handle::address(const QString &path) const {
     return address + path.mid(path.startsWith(u'/') ? 1 : 0).toUtf8().toPercentEncoding("/*");
 }
 
+// Without taking leave: that would hold everything up until the server answers.
+void Connection::Handle::close() {
+    curl_socket_t socket = CURL_SOCKET_BAD;
+    if (curl && curl_easy_getinfo(curl, CURLINFO_ACTIVESOCKET, &socket) == CURLE_OK)
+        ::shutdown(socket, SHUT_RDWR);
+    curl_easy_cleanup(std::exchange(curl, nullptr));
+}
+
 void Connection::Handle::prepare() {
     if (!curl)
         curl = curl_easy_init();
@@ -95,6 +106,7 @@ void Connection::Handle::prepare() {
     curl_easy_setopt(curl, CURLOPT_ERRORBUFFER, text);
     curl_easy_setopt(curl, CURLOPT_NOSIGNAL, 1L);
     curl_easy_setopt(curl, CURLOPT_CONNECTTIMEOUT, connectSeconds);
+    curl_easy_setopt(curl, CURLOPT_SERVER_RESPONSE_TIMEOUT, answerSeconds);
     curl_easy_setopt(curl, CURLOPT_LOW_SPEED_LIMIT, 1L);
     curl_easy_setopt(curl, CURLOPT_LOW_SPEED_TIME, silentSeconds);
     curl_easy_setopt(curl, CURLOPT_USERNAME, account.user.toUtf8().constData());
@@ -137,7 +149,7 @@ bool Connection::open(const Account &account) {
 }
 
 void Connection::close() {
-    curl_easy_cleanup(std::exchange(m_handle->curl, nullptr));
+    m_handle->close();
 }
 
 bool Connection::folderExists(const QString &folder) {

@@ -44,7 +44,10 @@ QString clientPlace() {
 
 QString clientFolder() {
     const QString folder = clientPlace();
-    makePrivateFolder(folder);
+    if (!isFolder(folder)) {
+        const elevation::PersonsRights rights;
+        makePrivateFolder(folder);
+    }
     return folder;
 }
 
@@ -55,13 +58,6 @@ QString programFolder() {
 QString recordFolder() {
     const QString folder = programFolder();
     return elevation::mayWrite(folder) ? folder : clientFolder();
-}
-
-void shareWithOwner(const QString &file) {
-    struct stat folder {};
-    if (::geteuid() == 0 && ::stat(QFile::encodeName(QFileInfo(file).path()).constData(), &folder) == 0 &&
-        ::chown(QFile::encodeName(file).constData(), folder.st_uid, folder.st_gid) != 0)
-        qWarning("%s keeps its owner", qPrintable(file));
 }
 
 void setClientFolder(const QString &folder) {

@@ -11,10 +11,9 @@ QString clientFolder();
 QString clientPlace(); // the same, but nobody looks whether it is there
 // Delivered files: languages, videos, pictures. May be read-only.
 QString programFolder();
-// For logs and marks of updates, which belong beside the programs: there, when this user may write.
+// For logs and marks of updates, which belong beside the programs: there, when this user may write. Who has
+// an administrator's rights touches it with elevation::PersonsRights, as the client folder.
 QString recordFolder();
-// What an administrator's program makes in somebody's folder belongs to that somebody, too.
-void shareWithOwner(const QString &file);
 // For tests and for installations that keep their data elsewhere; empty: back to the usual place.
 void setClientFolder(const QString &folder);
 void setProgramFolder(const QString &folder);

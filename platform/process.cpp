@@ -187,8 +187,8 @@ bool openDocument(const QString &addressOrFile) {
     return documentOpener()(addressOrFile);
 }
 
-void setStarter(Starter other) {
-    starter() = std::move(other);
+Starter setStarter(Starter other) {
+    return std::exchange(starter(), std::move(other));
 }
 
 void setDocumentOpener(std::function<bool(const QString &)> opener) {

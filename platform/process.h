@@ -48,8 +48,8 @@ bool endWithChildren(qint64 id);
 bool openDocument(const QString &addressOrFile);
 // Tests plug in who opens documents; nothing puts the desktop back.
 void setDocumentOpener(std::function<bool(const QString &)> opener);
-// The same for programs that start() is to start; empty: the system again.
+// The same for programs that start() is to start; empty: the system again. Gives the former one.
 using Starter = std::function<bool(const QString &program, const QStringList &arguments)>;
-void setStarter(Starter starter);
+Starter setStarter(Starter starter);
 
 } // namespace process

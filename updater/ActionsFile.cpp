@@ -99,7 +99,7 @@ void putInPlace(const QString &download, const QString &target) {
     const QFileInfo old(target);
     QFile file(download);
     // What lies on the disk only half would be a broken program after a power cut.
-    if (!file.open(QIODevice::ReadWrite) || ::fsync(file.handle()) != 0)
+    if (!file.open(QIODevice::ReadWrite | QIODevice::ExistingOnly) || ::fsync(file.handle()) != 0)
         fail(download + u": "_s + file.errorString());
     file.close();
     QFile::Permissions permissions = old.exists() ? old.permissions() : file.permissions();
@@ -248,6 +248,7 @@ void ActionsFile::extract(const Command &command) {
             QDir().mkpath(target);
         else
             putInPlace(entry.filePath(), withoutExe(target));
+        m_run.Yield();
     }
 }
 
@@ -399,19 +400,20 @@ std::optional<int> ActionsFile::RunAndWait(const QString &program, const QString
 
 void ActionsFile::terminate(const Command &command) {
     const QString program = command.name.toUpper();
-    if (program == u"TARSKZ9.EXE") {
-        m_run.AppTerminated = true;
-        if (VarnekProcWin::IsOtherInstanceRunning(QCoreApplication::applicationPid(), program)) {
-            m_run.WriteUpdateInProcessCode();
-            m_run.WriteLog(u"Waiting for application to terminate"_s);
-            m_run.Wait(40'000);
-        }
+    const bool isWarned = program == u"TARSKZ9.EXE" &&
+                          VarnekProcWin::IsOtherInstanceRunning(QCoreApplication::applicationPid(), program);
+    if (isWarned) {
+        m_run.WriteUpdateInProcessCode();
+        m_run.WriteLog(u"Waiting for application to terminate"_s);
+        m_run.Wait(40'000);
     }
     m_run.WriteLog(u"Terminating "_s + command.name);
     while (VarnekProcWin::KillProcessByName(command.name)) {
         m_run.WriteLog(u"PROCESS TERMINATED: "_s + command.name);
         m_run.Wait(1000);
     }
+    if (isWarned)
+        m_run.withdrawUpdateInProcessCode();
 }
 
 void ActionsFile::updateUpdater(const Command &command) {

@@ -1,5 +1,6 @@
 #include "updater/Run.h"
 
+#include "platform/elevation.h"
 #include "platform/paths.h"
 #include "updater/frmSplash.h"
 
@@ -21,6 +22,7 @@ Run::Run(const QString &programFolder, frmSplash *shownWindow)
 }
 
 void Run::appendLog(const QString &text) {
+    const elevation::PersonsRights rights;
     const QDateTime now = QDateTime::currentDateTime();
     QFile log(recordFolder + logName);
     if (log.open(QIODevice::Append))
@@ -31,7 +33,10 @@ void Run::appendLog(const QString &text) {
 }
 
 void Run::startLog(const QString &program) {
-    QFile::remove(recordFolder + logName);
+    {
+        const elevation::PersonsRights rights;
+        QFile::remove(recordFolder + logName);
+    }
     appendLog(u"Starting "_s + program);
 }
 
@@ -75,7 +80,10 @@ void Run::RefreshRestartMarker() {
 
 void Run::WriteUpdateInProcessCode() {
     m_marker.order(AliveMarker::UpdateInstalls);
-    m_marked.start(); // the main program has to read it first
+}
+
+void Run::withdrawUpdateInProcessCode() {
+    m_marker.order(AliveMarker::NoCommand);
 }
 
 bool Run::FTPConnect(const QString &server, const QString &port, const QString &user,

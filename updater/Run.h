@@ -16,11 +16,10 @@ public:
     explicit Run(const QString &programFolder, frmSplash *window = nullptr);
 
     QString folder;       // of the programs
-    QString recordFolder; // of the log and of what was applied
+    QString recordFolder; // of the log and of what was applied; belongs to who works here
     frmSplash *window;
     cFTP FtpClient;
     bool CancelRequested = false; // somebody has pressed one of the window's texts
-    bool AppTerminated = false;   // an update has ended the main program: it starts again afterwards
 
     // Errors stay on the screen for five seconds.
     void WriteLog(const QString &text, bool showError = false);
@@ -34,6 +33,8 @@ public:
     void RefreshRestartMarker();
     // Tells the main program that it will be ended.
     void WriteUpdateInProcessCode();
+    // It has ended without reading that, perhaps, and the next one must not.
+    void withdrawUpdateInProcessCode();
 
     bool FTPConnect(const QString &server, const QString &port, const QString &user, const QString &password);
     // False when the folder could not be listed; an empty one is no failure.

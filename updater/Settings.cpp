@@ -4,6 +4,7 @@
 
 #include <QFile>
 #include <QMap>
+#include <optional>
 
 using namespace Qt::StringLiterals;
 
@@ -16,6 +17,19 @@ QString UnscrambleText(const QString &text) {
     for (qsizetype i = 0; i < text.size(); ++i)
         result[i] = QChar(text[i].unicode() ^ char16_t(i + 1));
     return result;
+}
+
+static QString scrambled(const QString &text) {
+    return scrambledMark + QLatin1String(UnscrambleText(text).toUtf8().toBase64());
+}
+
+// Nothing for a text in plain view, also for a password that only begins as scrambled ones do.
+static std::optional<QString> unscrambled(const QString &value) {
+    const QString text = UnscrambleText(QString::fromUtf8(QByteArray::fromBase64(value.mid(1).toLatin1())));
+    const bool isReadable = !text.isEmpty() && std::none_of(text.begin(), text.end(), [](QChar letter) {
+        return letter.category() == QChar::Other_Control;
+    });
+    return isReadable && scrambled(text) == value ? std::optional(text) : std::nullopt;
 }
 
 // Values are taken as they stand: passwords may hold any character.
@@ -42,12 +56,11 @@ Settings Settings::read(const QString &folder) {
         QString *secret = secrets.value(name);
         if (!secret || value.isEmpty())
             continue;
-        if (value.startsWith(scrambledMark)) {
-            *secret = UnscrambleText(QString::fromUtf8(QByteArray::fromBase64(value.mid(1).toLatin1())));
+        const std::optional<QString> former = unscrambled(value);
+        *secret = former.value_or(value);
+        if (former)
             continue;
-        }
-        *secret = value;
-        line = name + u'=' + scrambledMark + QLatin1String(UnscrambleText(value).toUtf8().toBase64());
+        line = name + u'=' + scrambled(value);
         isPlain = true;
     }
     if (isPlain)

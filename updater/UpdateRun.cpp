@@ -5,11 +5,15 @@
 #include "platform/paths.h"
 #include "platform/process.h"
 #include "updater/ActionsFile.h"
+#include "updater/FolderLock.h"
 #include "updater/IEFeatures.h"
+#include "updater/executer.h"
 #include "updater/frmSplash.h"
 #include "updater/releases.h"
 
 #include <QCoreApplication>
+#include <QTemporaryDir>
+#include <QThread>
 
 using namespace Qt::StringLiterals;
 
@@ -39,15 +43,10 @@ bool UpdateRun::Main() {
                        "IP_ADDRESS_OF_WEB_SERVER]"_s.arg(line));
         return false;
     }
-    if (QFile::remove(m_run.recordFolder + restartMark))
-        m_run.AppTerminated = true;
     if (!m_settings.tls)
         m_run.WriteLog(u"The connection is not encrypted, and nobody checks the server: tls=0"_s);
     try {
-        for (const Settings::Account &account : m_settings.accounts) {
-            if (attempt(account))
-                break;
-        }
+        update();
         m_run.WriteLog(u"Initiating application"_s);
     } catch (const Cancelled &) {
         m_run.WriteLog(u"Cancelled"_s);
@@ -63,13 +62,30 @@ bool UpdateRun::Main() {
     return true;
 }
 
+void UpdateRun::update() {
+    if (m_run.window)
+        m_run.window->showAtOnce();
+    const FolderLock turn(m_run.folder);
+    if (!turn.tryLock())
+        m_run.WriteLog(u"Waiting for another update to end"_s);
+    while (!turn.tryLock()) {
+        m_run.Yield();
+        checkForCancel(m_run);
+        QThread::msleep(100);
+    }
+    for (const Settings::Account &account : m_settings.accounts) {
+        if (attempt(account))
+            break;
+        checkForCancel(m_run);
+    }
+}
+
 // False: this account was refused, the next one may do.
 bool UpdateRun::attempt(const Settings::Account &account) {
     m_run.WriteLog(u"Call after update '%1.exe U %2'"_s.arg(AppName, AppArgument));
     if (m_run.window) {
         m_run.window->setProgressMax(600);
         m_run.window->creep(true);
-        m_run.window->showAtOnce();
     }
     m_run.WriteLog(u"Connecting to updates server on "_s + FtpServer);
     m_run.showProgress(10);
@@ -111,7 +127,7 @@ void UpdateRun::removeInterrupted() {
             CurrentFile = std::max(CurrentFile, name);
         } else if (isReleaseUnderWay(name, AppName)) {
             m_run.WriteLog(u"A previous update failed. Deleting all _tmp action files and continuing."_s);
-            QFile::remove(folder.filePath(name));
+            removeMark(m_run.recordFolder, name);
         }
     }
     for (const QString &name : QDir(m_run.folder).entryList({u".unpacked-*"_s}, QDir::Dirs | QDir::Hidden))
@@ -160,19 +176,21 @@ void UpdateRun::applyReleases(const QStringList &remoteNames) {
 
 // What fails here is done again from its start by the next run.
 bool UpdateRun::apply(const QString &release) {
-    const QString copy = m_run.recordFolder + u'/' + release + underWay;
-    if (!m_run.FtpClient.FTPDownloadfile(release, copy, u"/"_s, false)) {
-        QFile::remove(copy);
+    const QTemporaryDir own; // nobody else can change there what an administrator's program carries out
+    QFile commands(own.filePath(release));
+    if (!m_run.FtpClient.FTPDownloadfile(release, commands.fileName(), u"/"_s, false) ||
+        !commands.open(QIODevice::ReadOnly))
         return false;
-    }
     m_run.WriteLog(u"Actions file downloaded"_s);
     m_run.Wait(500);
     m_run.showProgress(20);
     checkForCancel(m_run);
     Processed = true;
-    if (!ActionsFile(m_run).ProcessFile(copy, UpdaterUpdate)) {
+    if (!noteUnderWay(m_run.recordFolder, release, commands.readAll()))
+        return false;
+    if (!ActionsFile(m_run).ProcessFile(commands.fileName(), UpdaterUpdate)) {
         UpdaterUpdate = false;
-        QFile::remove(copy);
+        removeMark(m_run.recordFolder, release + underWay);
         return false;
     }
     // With a new updater it is applied only when that stands in its place.
@@ -184,11 +202,10 @@ void UpdateRun::setBrowserVersion() {
     features.setFEATURE_BROWSER_EMULATION(features.InstalledVersion().section(u'.', 0, 0).toInt());
 }
 
+// Whatever has come of the update, the terminal is for its users again.
 void UpdateRun::handOver() {
-    if (UpdaterUpdate)
-        startExecuter();
-    else if (m_run.AppTerminated)
-        startApplication();
+    if (!(UpdaterUpdate && startExecuter()) && !startApplication(m_run.folder, m_words))
+        m_run.WriteLog(u"Could not start "_s + AppName);
     if (!Failed || WebServer.isEmpty())
         return;
     const QString address = WebServer.startsWith(u"http"_s) ? WebServer : u"http://"_s + WebServer;
@@ -200,26 +217,13 @@ void UpdateRun::handOver() {
     }
 }
 
-void UpdateRun::startApplication() {
-    QStringList arguments{u"U"_s};
-    if (!AppArgument.isEmpty())
-        arguments.append(AppArgument);
-    if (!process::startForPerson(m_run.folder + u'/' + AppName, arguments, m_run.folder))
-        m_run.WriteLog(u"Could not start "_s + AppName);
-}
-
-void UpdateRun::startExecuter() {
-    QFile mark(m_run.recordFolder + restartMark);
-    if (m_run.AppTerminated)
-        mark.open(QIODevice::WriteOnly);
+bool UpdateRun::startExecuter() {
     const QStringList arguments = m_words + QStringList{QString::number(QCoreApplication::applicationPid())};
     m_run.WriteLog(u"Please wait while updating the updater itself"_s);
     if (process::start(m_run.folder + u"/Z9UpdExec"_s, arguments, m_run.folder))
-        return;
+        return true;
     m_run.WriteLog(u"Could not start Z9UpdExec"_s);
-    mark.remove();
-    if (m_run.AppTerminated)
-        startApplication();
+    return false;
 }
 
 } // namespace updater

@@ -15,14 +15,14 @@ public:
     bool Main();
 
 private:
+    void update();
     bool attempt(const Settings::Account &account);
     void removeInterrupted();
     void applyReleases(const QStringList &remoteNames);
     bool apply(const QString &release);
     void setBrowserVersion();
     void handOver();
-    void startApplication();
-    void startExecuter();
+    bool startExecuter();
 
     Run &m_run;
     const Settings &m_settings;
@@ -37,8 +37,5 @@ private:
     bool FoundCurrent = false; // the server still has the last one
     bool UpdaterUpdate = false;
 };
-
-// Left by an update that has ended the main program and goes on in a new updater.
-inline const QString restartMark = QStringLiteral("/Z9Updater.restart");
 
 } // namespace updater

@@ -5,7 +5,11 @@
 #include "platform/paths.h"
 #include "platform/process.h"
 #include "updater/ActionsFile.h"
+#include "updater/FolderLock.h"
 #include "updater/releases.h"
+
+#include <QCoreApplication>
+#include <QThread>
 
 using namespace Qt::StringLiterals;
 
@@ -16,7 +20,17 @@ void endUpdater(qint64 processId) {
         VarnekProcWin::KillProcess(processId);
 }
 
-void replaceUpdater(const QString &folder, const QStringList &words) {
+bool startApplication(const QString &folder, const QStringList &words) {
+    return process::startForPerson(folder + u'/' + words.value(1), QStringList{u"U"_s} + words.mid(3, 1),
+                                   folder);
+}
+
+static void installUpdater(const QString &folder, const QString &application) {
+    const FolderLock turn(folder);
+    while (!turn.tryLock()) { // the old updater, or one that was quicker
+        QCoreApplication::processEvents();
+        QThread::msleep(100);
+    }
     const QString updater = folder + u"/Z9Updater"_s;
     try {
         if (QFile::exists(updater + u"_dwn"_s))
@@ -27,10 +41,16 @@ void replaceUpdater(const QString &folder, const QStringList &words) {
     // Also after a failure: the old updater would bring the same release again and again.
     const QString records = paths::recordFolder();
     for (const QString &name : QDir(records).entryList(QDir::Files)) {
-        if (isReleaseUnderWay(name, words.value(1)))
-            recordRelease(records, words.value(1), name.chopped(underWay.size()));
+        if (isReleaseUnderWay(name, application))
+            recordRelease(records, application, name.chopped(underWay.size()));
     }
-    process::start(updater, words.first(words.size() - 1), folder);
+}
+
+void replaceUpdater(const QString &folder, const QStringList &words) {
+    installUpdater(folder, words.value(1));
+    const QStringList own = words.first(words.size() - 1);
+    if (!process::start(folder + u"/Z9Updater"_s, own, folder))
+        startApplication(folder, own);
 }
 
 } // namespace updater

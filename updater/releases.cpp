@@ -1,5 +1,6 @@
 #include "updater/releases.h"
 
+#include "platform/elevation.h"
 #include "platform/paths.h"
 
 #include <QDir>
@@ -21,7 +22,18 @@ bool isReleaseUnderWay(const QString &name, const QString &application) {
     return name.endsWith(underWay) && hasPrefix(name, application);
 }
 
+bool noteUnderWay(const QString &folder, const QString &release, const QByteArray &commands) {
+    const elevation::PersonsRights rights;
+    return paths::write(folder + u'/' + release + underWay, commands);
+}
+
+void removeMark(const QString &folder, const QString &name) {
+    const elevation::PersonsRights rights;
+    QFile::remove(folder + u'/' + name);
+}
+
 bool recordRelease(const QString &folder, const QString &application, const QString &release) {
+    const elevation::PersonsRights rights;
     const QDir dir(folder);
     if (std::rename(QFile::encodeName(dir.filePath(release + underWay)).constData(),
                     QFile::encodeName(dir.filePath(release)).constData()) != 0)

@@ -11,6 +11,10 @@ inline const QString underWay = QStringLiteral("_tmp");
 bool isRelease(const QString &name, const QString &application);
 // The same, for the copy that is under way.
 bool isReleaseUnderWay(const QString &name, const QString &application);
+// These touch the folder with the rights of who works here. What lies in it is for people to read: nobody
+// takes commands from there.
+bool noteUnderWay(const QString &folder, const QString &release, const QByteArray &commands);
+void removeMark(const QString &folder, const QString &name);
 // From now on it is the last one: its copy gets its name, and the marks of earlier releases go.
 bool recordRelease(const QString &folder, const QString &application, const QString &release);
 

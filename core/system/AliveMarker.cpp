@@ -1,11 +1,13 @@
 #include "core/system/AliveMarker.h"
 
+#include "platform/elevation.h"
 #include "platform/paths.h"
 
 #include <QDateTime>
 #include <QFile>
 #include <QFileInfo>
 
+#include <sys/stat.h>
 #include <utility>
 
 using namespace Qt::StringLiterals;
@@ -37,6 +39,7 @@ bool AliveMarker::renew(const QList<int> &alertColours) const {
 
 // In place and in one go: readers never find half a file, and nobody waits for the disk every few seconds.
 bool AliveMarker::replace(const QByteArray &text) const {
+    const elevation::PersonsRights rights;
     QFile marker(path());
     return marker.open(QIODevice::ReadWrite | QIODevice::Unbuffered) && marker.write(text) == text.size() &&
            marker.resize(text.size());
@@ -60,15 +63,17 @@ AliveMarker::Command AliveMarker::poll(bool isDue, const QList<int> &alertColour
 }
 
 bool AliveMarker::order(Command command) const {
-    const bool isWritten =
-        replace(command == NoCommand ? QByteArray() : QByteArray::number(int(command)) + "\r\n");
-    paths::shareWithOwner(path());
-    return isWritten;
+    return replace(command == NoCommand ? QByteArray() : QByteArray::number(int(command)) + "\r\n");
 }
 
 void AliveMarker::refresh() const {
-    if (QFile::exists(path()))
-        order(NoCommand);
+    const elevation::PersonsRights rights;
+    QFile marker(path());
+    if (!marker.open(QIODevice::ReadWrite | QIODevice::ExistingOnly))
+        return;
+    if (commandIn(marker.readLine()) == NoCommand)
+        marker.resize(0);
+    ::futimens(marker.handle(), nullptr);
 }
 
 std::optional<qint64> AliveMarker::age() const {

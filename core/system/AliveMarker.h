@@ -21,7 +21,8 @@ public:
     Command poll(bool isDue, const QList<int> &alertColours = {});
     // For the others. False when the mark can't be written.
     bool order(Command command) const;
-    // An update keeps it young meanwhile; where there is none, none is made.
+    // An update keeps it young meanwhile, and an order in it until the program has read that. Where there is
+    // no mark, none is made.
     void refresh() const;
     // In seconds; none when it is missing.
     std::optional<qint64> age() const;

@@ -273,9 +273,14 @@ TEST_F(LoginTest, ChangesTheServers) {
 
 TEST_F(LoginTest, EndsForAForcedUpdate) {
     const QTemporaryDir installed;
-    QFile mark(installed.filePath(u"Z9UPD_TARSKZ9_1.txt"_s));
+    QFile mark(installed.filePath(u"Z9UPD_TARSKZ9_202701150000"_s));
     ASSERT_TRUE(mark.open(QIODevice::WriteOnly));
-    paths::write(installed.filePath(u"Z9Updater"_s), {}); // that can't be started
+    paths::write(installed.filePath(u"Z9Updater"_s), {});
+    QStringList started;
+    const auto starter = process::setStarter([&](const QString &program, const QStringList &arguments) {
+        started.append(QFileInfo(program).fileName() + u' ' + arguments.first());
+        return false;
+    });
     paths::setProgramFolder(installed.path());
     ASSERT_TRUE(openCompany());
     VarnecPDB::PdbSetValue(u"Opt0"_s, u"LanguagesUpdate"_s, u"0"_s);
@@ -296,6 +301,9 @@ TEST_F(LoginTest, EndsForAForcedUpdate) {
     EXPECT_EQ(option(u"LanguagesUpdate"_s), u"1"_s);
     EXPECT_TRUE(ui::forms().isEmpty());
     EXPECT_TRUE(the<frmMain>().BolLaunchUpd);
+    process::setStarter(starter);
+    const QString own = QFileInfo(QCoreApplication::applicationFilePath()).fileName();
+    EXPECT_EQ(started, (QStringList{u"Z9Updater 127.0.0.1"_s, own + u" U"_s})) << "it comes back as it was";
     paths::setProgramFolder({});
     for (ui::Form *form : forms)
         form->load();

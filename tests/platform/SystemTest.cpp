@@ -111,6 +111,11 @@ TEST(Elevation, WorksForWhoHasAskedForTheRights) {
     const QStringList command = elevation::asPerson({u"id"_s, u"-u"_s});
     EXPECT_FALSE(elevation::mayWrite(folder.path()));
     EXPECT_TRUE(elevation::mayWrite(u"/tmp"_s));
+    {
+        const elevation::PersonsRights rights, again;
+        EXPECT_FALSE(QFile(folder.filePath(u"a"_s)).open(QIODevice::WriteOnly));
+    }
+    EXPECT_TRUE(QFile(folder.filePath(u"a"_s)).open(QIODevice::WriteOnly)) << "as before";
     qunsetenv("PKEXEC_UID");
     QProcess id;
     id.start(command.first(), command.mid(1));

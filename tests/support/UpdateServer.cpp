@@ -35,8 +35,16 @@ UpdateServer::UpdateServer(Kind kind) {
 }
 
 UpdateServer::~UpdateServer() {
+    stop();
+}
+
+void UpdateServer::stop() {
     m_process.kill();
     m_process.waitForFinished();
+}
+
+void UpdateServer::keepSilent() {
+    ::kill(pid_t(m_process.processId()), SIGSTOP);
 }
 
 void UpdateServer::put(const QString &name, const QByteArray &content) const {

@@ -10,6 +10,8 @@ public:
     ~UpdateServer();
 
     int port() const { return m_port; }
+    void stop();       // nobody listens any more
+    void keepSilent(); // connections stay, without an answer
     QString certificate() const { return m_folder.filePath(QStringLiteral("certificate.pem")); }
     // A file of the server; its folders are made.
     void put(const QString &name, const QByteArray &content) const;

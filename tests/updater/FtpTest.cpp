@@ -2,6 +2,7 @@
 #include "tests/support/UpdateServer.h"
 #include "updater/cFTP.h"
 
+#include <QElapsedTimer>
 #include <gtest/gtest.h>
 
 using namespace Qt::StringLiterals;
@@ -72,6 +73,16 @@ TEST_F(FtpTest, TrustsOnlyACheckedServer) {
     EXPECT_FALSE(
         m_ftp.OpenConnection(u"127.0.0.1"_s, QString::number(plain.port()), u"update"_s, u"wrong"_s));
     EXPECT_FALSE(m_log.join(u' ').contains(u"secret"));
+}
+
+TEST_F(FtpTest, LeavesASilentServerAtOnce) {
+    UpdateServer server(UpdateServer::Plain);
+    ASSERT_TRUE(connect(server, false));
+    server.keepSilent();
+    QElapsedTimer clock;
+    clock.start();
+    m_ftp.CloseConnection();
+    EXPECT_LT(clock.elapsed(), 10'000);
 }
 
 } // namespace

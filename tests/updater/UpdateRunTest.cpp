@@ -1,14 +1,18 @@
 // Updates from a real server into a folder of the test's own.
 #include "updater/UpdateRun.h"
+#include "core/system/RunTimeError.h"
 #include "platform/process.h"
 #include "tests/support/LocalFolder.h"
 #include "tests/support/TestServer.h"
 #include "tests/support/UpdateServer.h"
 #include "tests/support/waitUntil.h"
 #include "updater/ActionsFile.h"
+#include "updater/FolderLock.h"
 #include "updater/executer.h"
 
+#include <QTimer>
 #include <gtest/gtest.h>
+#include <unistd.h>
 
 using namespace Qt::StringLiterals;
 
@@ -180,7 +184,60 @@ TEST_F(UpdateRunTest, HandsOverToANewUpdater) {
     EXPECT_TRUE(waitUntil([&] { return local(u"tarskZ9.started"_s) == "U\n"; }));
 }
 
+// What lies in the folder of who works here is theirs: a link there leads nowhere that they may not go.
+TEST_F(UpdateRunTest, TouchesAPersonsFilesWithTheirRights) {
+    if (::geteuid() != 0)
+        GTEST_SKIP() << "only an administrator can give rights away";
+    constexpr uid_t nobody = 65534;
+    const UpdateServer server;
+    server.put(QLatin1String(first), "CREATE news.txt .\r\n");
+    server.put(u"news.txt"_s, "new");
+    put(u"secret"_s, "an administrator's");
+    const QString victim = m_programs.filePath(u"secret"_s);
+    for (const auto &name :
+         {u"/Z9Restart.txt"_s, u"/Z9Updaterlog.txt"_s, u"/%1_tmp"_s.arg(QLatin1String(first))})
+        ASSERT_TRUE(QFile::link(victim, m_client.path() + name));
+    ASSERT_EQ(::chown(QFile::encodeName(m_client.path()).constData(), nobody, nobody), 0);
+    qputenv("PKEXEC_UID", QByteArray::number(nobody));
+    const auto starter = process::setStarter([](auto &&...) { return true; });
+    update(server);
+    process::setStarter(starter);
+    AliveMarker().order(AliveMarker::UpdateInstalls);
+    qunsetenv("PKEXEC_UID");
+    EXPECT_EQ(local(u"secret"_s), "an administrator's");
+    EXPECT_EQ(QFileInfo(victim).ownerId(), 0U);
+    EXPECT_EQ(local(u"news.txt"_s), "new");
+    EXPECT_EQ(QFileInfo(m_client.path() + u"/"_s + QLatin1String(first)).ownerId(), nobody);
+}
+
+// Two at once would write into the same downloads. Whatever comes of an update, the program comes back.
+TEST_F(UpdateRunTest, WaitsForAnotherUpdate) {
+    put(u"tarskZ9"_s, "#!/bin/sh\necho \"$@\" > \"$0.tmp\"\nmv \"$0.tmp\" \"$0.started\"\n");
+    auto other = std::make_unique<updater::FolderLock>(m_programs.path());
+    ASSERT_TRUE(other->tryLock());
+    QTimer ending;
+    QObject::connect(&ending, &QTimer::timeout, &ending, [&] {
+        if (local(u"Z9Updaterlog.txt"_s).contains("Waiting for another update"))
+            other.reset();
+    });
+    ending.start(0);
+    auto server = std::make_unique<UpdateServer>(UpdateServer::Plain);
+    server->stop();
+    EXPECT_TRUE(update(*server).contains(u"InternetConnect error code: 7 "))
+        << local(u"Z9Updaterlog.txt"_s).data();
+    EXPECT_FALSE(other);
+    EXPECT_TRUE(waitUntil([&] { return local(u"tarskZ9.started"_s) == "U\n"; }));
+    EXPECT_THROW(updater::putInPlace(m_programs.filePath(u"taken"_s), m_programs.filePath(u"tarskZ9"_s)),
+                 RunTimeError);
+    EXPECT_NE(local(u"tarskZ9"_s), "") << "somebody else has taken the download";
+}
+
 TEST_F(UpdateRunTest, KeepsAccountsOutOfPlainView) {
+    for (const QByteArray password : {"~", "~secret", "~Geheim12", "größe"}) {
+        put(u"Z9Updater.ini"_s, "password1=" + password + '\n');
+        for (int time = 0; time < 2; ++time)
+            EXPECT_EQ(updater::Settings::read(m_programs.path()).accounts[0].password.toUtf8(), password);
+    }
     put(u"Z9Updater.ini"_s,
         "# the plant's\naccount1 = update\r\npassword1=s;e=\"c,r\\ et\naccount2=second\nport=2121\ntls=0\n");
     for (int time = 0; time < 2; ++time) {

@@ -1,5 +1,6 @@
 #include "core/system/AliveMarker.h"
 
+#include <QDateTime>
 #include <QFile>
 #include <QTemporaryDir>
 #include <gtest/gtest.h>
@@ -30,6 +31,13 @@ TEST(AliveMarker, AnswersACommandOnceByClearingIt) {
         EXPECT_EQ(content(), idle);
         EXPECT_EQ(marker.poll(false), AliveMarker::NoCommand);
     }
+    EXPECT_TRUE(marker.order(AliveMarker::UpdateInstalls));
+    EXPECT_TRUE(file.open(QIODevice::ReadWrite));
+    EXPECT_TRUE(file.setFileTime(QDateTime::currentDateTime().addSecs(-60), QFile::FileModificationTime));
+    file.close();
+    AliveMarker(folder.path()).refresh(); // the update's sign of life
+    EXPECT_LT(marker.age(), 50);
+    EXPECT_EQ(marker.poll(false), AliveMarker::UpdateInstalls) << "a busy program reads it later";
     for (const char *line : {" 2 \r\n", "x", "", "12"}) {
         write(line);
         EXPECT_EQ(marker.poll(false), AliveMarker::NoCommand);
