@@ -24,6 +24,7 @@ public:
 
     QString text() const { return m_box.text(); }
     QString trimmed() const { return m_box.text().trimmed(); }
+    bool isEnabled() const { return m_box.enabled(); }
     void correct(const QString &text) {
         if (m_box.text() != text)
             m_box.setText(text);
@@ -180,10 +181,11 @@ bool isPort(const QString &text) {
     return VarnekUtiCommon::IsValidValue(text.trimmed(), VarnekUtiCommon::PortValue);
 }
 
-// What terminals would get without one of its characters.
+// What terminals would get without one of its characters. Where nobody can enter anything, there is nothing
+// to mend.
 QString sendable(Entry &entry) {
     for (const QChar character : entry.text()) {
-        if (unsendable.contains(character))
+        if (unsendable.contains(character) && entry.isEnabled())
             return u"Terminals can not receive the character '%1'."_s.arg(character);
     }
     return {};

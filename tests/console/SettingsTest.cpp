@@ -423,6 +423,7 @@ TEST(SettingsRules, EachIsKept) {
                                             {"txtServer(8)", "1440"},
                                             {one.control, one.text}})
             at<ui::TextBox>(document, control).setText(QString::fromLatin1(text));
+        at(document, one.control).setEnabled(true);
         const auto fault = settings::firstFault(&document, [](const QString &) { return true; });
         EXPECT_EQ(fault ? fault->message : QString(), QString::fromLatin1(one.message))
             << one.control << ": " << one.text;
