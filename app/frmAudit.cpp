@@ -46,7 +46,6 @@ frmAudit::frmAudit() : Window(u"frmAudit"_s) {
     connect(cmbId, &ui::Widget::clicked, this, [this] { cmdSearch->setEnabled(!cmbId->text().isEmpty()); });
     connect(cmdSearch, &TarskButton::clicked, this, [this] { RefreshGrid(cmbId->text()); });
     connect(cmdClose, &TarskButton::clicked, this, &frmAudit::closeBoxPressed);
-    connect(mshAudit, &ui::FlexGrid::selChanged, this, [this] { mshAudit->setRowSel(mshAudit->row()); });
 }
 
 void frmAudit::ShowIt(ui::Form *returnTo, const QString &table, const QString &id) {

@@ -100,7 +100,6 @@ frmLocate::frmLocate() : Window(u"frmLocate"_s) {
     connect(mshProducts, &ui::Widget::clicked, this, &frmLocate::productionPressed);
     connect(mshTimeUsages, &ui::Widget::clicked, this, &frmLocate::statePressed);
     for (ui::FlexGrid *records : {mshProducts, mshTimeUsages}) {
-        connect(records, &ui::FlexGrid::selChanged, this, [records] { records->setRowSel(records->row()); });
         connect(records, &ui::Widget::doubleClicked, this, [this, records] {
             if (records->mouseRow() > 0)
                 edit(records);

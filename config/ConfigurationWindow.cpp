@@ -10,6 +10,7 @@
 #include "platform/ui/CheckBox.h"
 #include "platform/ui/ComboBox.h"
 #include "platform/ui/TextBox.h"
+#include "platform/ui/secondPress.h"
 
 #include <QRegularExpression>
 
@@ -117,14 +118,14 @@ void ConfigurationWindow::connectCommands() {
 
 void ConfigurationWindow::connectGrid() {
     const auto choose = [this] {
-        if (m_flex)
-            m_flex->setRowSel(m_flex->row());
         const bool isShown = chosenRow() == m_shownRow && !isEdited();
         if (chosenRow() < 0 || isShown)
             return;
         // The next record comes into view, too.
-        grid()->ensureRowVisible(std::min(grid()->row() + 1, grid()->rows() - 1));
-        grid()->ensureRowVisible(grid()->row());
+        ui::afterPress(grid(), [list = grid()] {
+            list->ensureRowVisible(std::min(list->row() + 1, list->rows() - 1));
+            list->ensureRowVisible(list->row());
+        });
         showChosen();
     };
     if (m_flex)

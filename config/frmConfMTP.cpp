@@ -195,6 +195,8 @@ void frmConfMTP::connectCommands() {
     pressed(cmbMachine, &frmConfMTP::selectMachine);
     pressed(cmbTimeUsage, &frmConfMTP::selectTimeUsage);
     pressed(cmbTUNext, &frmConfMTP::colorTimeUsages);
+    for (ui::FlexGrid *copied : {mshTimeUsages, mshProducts})
+        copied->letTakeRows();
     connect(mshTimeUsages, &ui::FlexGrid::selChanged, this, &frmConfMTP::timeUsageChosen);
     pressed(mshTimeUsages, &frmConfMTP::timeUsageChosen);
     connect(mshProducts, &ui::FlexGrid::selChanged, this, &frmConfMTP::productChosen);

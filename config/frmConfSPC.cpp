@@ -201,12 +201,8 @@ void frmConfSPC::connectCommands() {
         connect(button, &ui::Widget::clicked, this, action);
     };
     const auto choosesIn = [&](ui::FlexGrid *grid, void (frmConfSPC::*show)()) {
-        const auto choose = [this, grid, show] {
-            grid->setRowSel(grid->row());
-            (this->*show)();
-        };
-        connect(grid, &ui::FlexGrid::selChanged, this, choose);
-        pressed(grid, choose);
+        connect(grid, &ui::FlexGrid::selChanged, this, show);
+        pressed(grid, show);
     };
     choosesIn(mshProgram, &frmConfSPC::programChosen);
     choosesIn(mshMeasure, &frmConfSPC::measureChosen);

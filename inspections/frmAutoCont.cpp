@@ -290,7 +290,6 @@ void frmAutoCont::connectGrids() {
     for (MarkedGrid *grid : {mshAuto, mshChkAuto})
         grid->showMarks(mshAuto, MarkColumn);
     const auto follow = [this](ui::FlexGrid *moved, ui::FlexGrid *follower) {
-        connect(moved, &ui::FlexGrid::selChanged, this, [moved] { moved->setRowSel(moved->row()); });
         connect(moved, &ui::GridBase::scrolled, this, [this, moved, follower] {
             if (m_isShowing || moved->topRow() < 1)
                 return;

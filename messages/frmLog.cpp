@@ -135,6 +135,7 @@ void frmLog::connectControls() {
         .text(txtEndTime, &Entries::toTime, "ToHour", time)
         .text(txtSearch, &Entries::text, "cmdSearch");
     connect(this, &ui::Form::activated, this, &frmLog::showTips);
+    mshLog->letTakeRows();
     connect(mshLog, &ui::FlexGrid::selChanged, this, &frmLog::showChosen);
     // The bars take room from the list only afterwards.
     connect(

@@ -73,10 +73,11 @@ frmPopUp::frmPopUp() : PopUpWindow(u"frmPopUp"_s) {
             modPr::ShowPopUpWindow(true);
     });
     connect(qApp, &QGuiApplication::focusWindowChanged, this, &frmPopUp::followScreen, Qt::QueuedConnection);
+    mshPopUp->letTakeRows();
     connect(mshPopUp, &ui::Widget::clicked, this,
             [this] { pressed(mshPopUp->mouseRow(), mshPopUp->mouseCol()); });
     connect(mshPopUp, &ui::FlexGrid::selChanged, this, [this] {
-        if (QApplication::mouseButtons() == Qt::NoButton) // by the arrow keys
+        if (mshPopUp->isMovedByKeys())
             chooseOnly(mshPopUp->row());
     });
     connect(mshPopUp, &ui::Widget::doubleClicked, this, [this] {

@@ -188,7 +188,6 @@ void RecordingWindow::finishLook(ui::FlexGrid *records, ui::FlexGrid *reasons) {
             else if (list->mouseRow() > 0)
                 pressRow(list->mouseRow(), list->mouseCol(), m_shift);
         });
-        connect(list, &ui::FlexGrid::selChanged, this, [list] { list->setRowSel(list->row()); });
     }
 }
 

@@ -109,8 +109,6 @@ void frmLocateSPC::connectControls() {
         placeMeasureList();
     });
     mshSPCData->showMarks(mshSPCData, MarkColumn);
-    connect(mshSPCData, &ui::FlexGrid::selChanged, this,
-            [this] { mshSPCData->setRowSel(mshSPCData->row()); });
     connect(mshSPCData, &ui::Widget::doubleClicked, this, &frmLocateSPC::showMessages);
     connect(grdSPCData, &ui::DrawGrid::drawCell, this,
             [this](ui::Surface &surface, int, int, int, int, int width, int height) {

@@ -4,6 +4,7 @@
 #include "data/machine/Mtp2.h"
 #include "data/people/Pers.h"
 #include "data/people/rights.h"
+#include "platform/ui/secondPress.h"
 #include "scheduling/scheduleFields.h"
 
 using namespace Qt::StringLiterals;
@@ -83,9 +84,11 @@ void ScheduleGridClick(ScheduleSelection &selection, const ScheduleClick &click)
         return;
     selection.canEdit = modMain::UserHasLineRole(Pers::SchedulesAreas, selection.orderOf(row).Id_Line);
     // With its neighbours, so that the next click can go on from there.
-    grid->ensureRowVisible(row + 1);
-    grid->ensureRowVisible(row - 1);
-    grid->ensureRowVisible(row);
+    ui::afterPress(grid, [grid] {
+        grid->ensureRowVisible(grid->row() + 1);
+        grid->ensureRowVisible(grid->row() - 1);
+        grid->ensureRowVisible(grid->row());
+    });
     const bool toggles = selection.BolCtrlDown || click.behaveLikeCtrl || click.multiSelect;
     const bool isPlain = !toggles && !selection.BolShiftDown;
     if (isPlain)

@@ -4,10 +4,12 @@
 #include "platform/clock.h"
 #include "platform/ui/PictureBox.h"
 #include "platform/ui/fonts.h"
+#include "platform/ui/secondPress.h"
 
 #include <QFileInfo>
 #include <QFontMetricsF>
 #include <QKeyEvent>
+#include <QMetaMethod>
 #include <QMouseEvent>
 #include <QPainter>
 #include <QTextOption>
@@ -46,6 +48,7 @@ const TarskButton::Properties settings{
 } // namespace
 
 TarskButton::TarskButton(QWidget *parent) : ui::Widget(parent) {
+    setAttribute(Qt::WA_AcceptTouchEvents);
     setFocusPolicy(Qt::StrongFocus);
     setFontSize(11.25);
     setFontWeight(QFont::Medium);
@@ -310,12 +313,13 @@ bool TarskButton::event(QEvent *event) {
     switch (event->type()) {
     case QEvent::MouseButtonPress:
     case QEvent::MouseButtonDblClick:
-        beginPress();
+        beginPress(static_cast<QMouseEvent *>(event)->timestamp());
         event->accept();
         return true;
     case QEvent::MouseButtonRelease: {
         const auto *mouse = static_cast<QMouseEvent *>(event);
-        endPress(ui::mouseButton(mouse->button()), ui::shiftState(mouse->modifiers()), mouse->position());
+        endPress(mouse->timestamp(), ui::mouseButton(mouse->button()), ui::shiftState(mouse->modifiers()),
+                 mouse->position());
         event->accept();
         return true;
     }
@@ -329,28 +333,41 @@ void TarskButton::keyPressEvent(QKeyEvent *event) {
     static const QList<int> pressing{Qt::Key_Space, Qt::Key_Return, Qt::Key_Enter};
     if (!pressing.contains(event->key()) || event->isAutoRepeat())
         return;
-    beginPress();
-    endPress(ui::LeftButton, 0, QPointF(rect().center()));
+    const quint64 now = ui::inputTime();
+    beginPress(now);
+    endPress(now, ui::LeftButton, 0, QPointF(rect().center()));
+}
+
+bool TarskButton::isPressedInSeries() const {
+    static const QList<int> steps{IC_Up, IC_Down, IC_Move_Previous, IC_Move_Next};
+    return steps.contains(m_icon) || isSignalConnected(QMetaMethod::fromSignal(&TarskButton::pressBegan));
 }
 
 // A finger that trembles presses again while the first press is still seen: that is no second click.
-void TarskButton::beginPress() {
-    if (!m_clickable || !isEnabled())
+void TarskButton::beginPress(quint64 time) {
+    const bool hasWaited = time >= m_pressTime && time < m_doneTime; // until its command had ended
+    if (!m_clickable || !isEnabled() || (hasWaited && !isPressedInSeries()))
         return;
     if (!m_releasing) {
         m_isDown = m_pressed = true;
+        m_wasVisible = isVisible();
         m_pressTicks = clockwork::tickCount();
+        m_pressTime = time;
         updateFace();
     }
     emit pressBegan();
 }
 
 // The pressed look stays for a moment before anything happens; a handler may then close the window.
-void TarskButton::endPress(int button, int shift, QPointF at) {
+void TarskButton::endPress(quint64 time, int button, int shift, QPointF at) {
     if (!std::exchange(m_isDown, false) || !m_clickable || !isEnabled())
         return;
+    if (!rect().contains(at.toPoint())) { // who slides off has changed his mind
+        m_pressed = false;
+        return updateFace();
+    }
     m_releasing = true;
-    m_wasHeld = clockwork::tickCount() - m_pressTicks > longPress;
+    m_wasHeld = time - m_pressTime > longPress;
     const qint64 shown = m_pressed ? clockwork::tickCount() - m_pressTicks : 0;
     const int wait = int(std::clamp<qint64>(PressedLook - shown, 0, PressedLook));
     QTimer::singleShot(wait, this, [=, this] { tellRelease(button, shift, at); });
@@ -360,14 +377,17 @@ void TarskButton::tellRelease(int button, int shift, QPointF at) {
     const QPointer<TarskButton> alive(this);
     m_pressed = false;
     updateFace();
-    if (m_clickable && isEnabled()) {
+    const bool isGone = m_wasVisible && !isVisible(); // and with it what it meant
+    if (m_clickable && isEnabled() && !isGone) {
         const bool left = button != ui::RightButton && !m_wasHeld;
         emit mouseReleased(left ? ui::LeftButton : ui::RightButton, shift, at.x(), at.y());
         if (alive && left)
             emit clicked();
     }
-    if (alive)
-        m_releasing = false;
+    if (!alive)
+        return;
+    m_releasing = false;
+    m_doneTime = ui::inputTime();
 }
 
 // Painting

@@ -91,6 +91,8 @@ public:
     QRect captionBox() const;
     QColor face() const;
 
+    bool meansBoth(QPointF, QPointF) const override { return isPressedInSeries(); }
+
 signals:
     // At once, long before `clicked`: for the keys of a keyboard, which must keep up with quick fingers.
     void pressBegan();
@@ -124,8 +126,10 @@ private:
     void updateFace();
     void writeInContrast();
     void paintAlert(QPainter &painter, const QRect &glyph) const;
-    void beginPress();
-    void endPress(int button, int shift, QPointF at);
+    // As keys that type or step; a command is meant once.
+    bool isPressedInSeries() const;
+    void beginPress(quint64 time);
+    void endPress(quint64 time, int button, int shift, QPointF at);
     void tellRelease(int button, int shift, QPointF at);
 
     QString m_caption;
@@ -152,6 +156,9 @@ private:
     bool m_isDown = false;  // a press has begun, and its release has not come
     bool m_wasHeld = false; // so long that it counts as a press of the right button
     bool m_pressed = false; // and looks so
+    bool m_wasVisible = false;
     bool m_releasing = false;
     qint64 m_pressTicks = 0;
+    quint64 m_pressTime = 0; // by ui::inputTime(), as the next
+    quint64 m_doneTime = 0;  // when what it had started last had ended
 };

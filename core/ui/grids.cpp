@@ -5,6 +5,7 @@
 #include "core/lang/VarnekLan.h"
 #include "core/system/RunTimeError.h"
 #include "platform/ui/fonts.h"
+#include "platform/ui/secondPress.h"
 
 using namespace Qt::StringLiterals;
 
@@ -270,11 +271,13 @@ int FindGridInsertRow(const ui::GridBase *grid, const NewRow &row) {
 }
 
 void KeepGridRowInView(ui::GridBase *grid) {
-    const int top = grid->topRow();
-    if (grid->row() == top && top > firstDataRow(grid))
-        grid->setTopRow(top - 1);
-    else if (grid->row() < grid->rows() - 1 && !grid->isRowVisible(grid->row() + 1))
-        grid->setTopRow(top + 1);
+    ui::afterPress(grid, [grid] {
+        const int top = grid->topRow();
+        if (grid->row() == top && top > firstDataRow(grid))
+            grid->setTopRow(top - 1);
+        else if (grid->row() < grid->rows() - 1 && !grid->isRowVisible(grid->row() + 1))
+            grid->setTopRow(top + 1);
+    });
 }
 
 void RenumberGridRows(ui::GridBase *grid, int numberColumn, int markColumn) {

@@ -9,6 +9,7 @@
 namespace ui {
 
 MarkedCaption::MarkedCaption(QWidget *parent) : Widget(parent) {
+    setAttribute(Qt::WA_AcceptTouchEvents);
     setFocusPolicy(Qt::StrongFocus);
     setFontSize(11.25);
 }

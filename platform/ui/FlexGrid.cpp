@@ -168,18 +168,23 @@ void FlexGrid::paintHead(QPainter &painter) const {
     painter.fillRect(0, high - 1, width(), 1, line);
 }
 
-void FlexGrid::userMoved(int row, int col, bool extend) {
-    const bool same = extend ? row == rowSel() : row == m_row && row == rowSel() && col == m_col;
-    if (extend && m_row == 0)
-        return;
-    if (!extend) {
-        m_row = row;
-        m_col = col;
-    }
-    m_rowsMore = row - m_row;
-    m_colSel = col;
+void FlexGrid::userMoved(int row, int col) {
+    select(row, col, row);
+}
+
+bool FlexGrid::pullTo(int row) {
+    if (m_takesRows)
+        select(mouseRow(), mouseCol(), row);
+    return m_takesRows;
+}
+
+void FlexGrid::select(int row, int col, int otherRow) {
+    const bool isSame = row == m_row && otherRow == rowSel() && col == m_col;
+    m_row = row;
+    m_col = m_colSel = col;
+    m_rowsMore = otherRow - row;
     update();
-    if (!same && redraw())
+    if (!isSame && redraw())
         emit selChanged();
 }
 

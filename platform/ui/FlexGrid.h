@@ -33,6 +33,8 @@ public:
     void setCol(int col) override;
     int rowSel() const { return m_row > 0 && isRow(m_row + m_rowsMore) ? m_row + m_rowsMore : m_row; }
     void setRowSel(int row);
+    // By pulling the mouse; else a press means one row.
+    void letTakeRows() { m_takesRows = true; }
     int colSel() const { return m_colSel; }
     void setColSel(int col);
 
@@ -70,7 +72,7 @@ public:
     void setGridColorFixed(int color) { assign(m_gridFixed, color); }
 
 signals:
-    // By the user; handlers that want one row set RowSel back to Row.
+    // By the user.
     void selChanged();
 
 protected:
@@ -78,15 +80,18 @@ protected:
     Align alignmentOf(int row, int col) const override;
     bool isRowMarked(int row) const override;
     void paintHead(QPainter &painter) const override;
-    void userMoved(int row, int col, bool extend) override;
+    void userMoved(int row, int col) override;
+    bool pullTo(int row) override;
     void refreshLook() override;
 
 private:
+    void select(int row, int col, int otherRow);
     bool hasCurrentCell() const { return isRow(m_row) && isColumn(m_col); }
 
     int m_fixedRows = 0;
     int m_rowsMore = 0; // from the current row to the far corner
     int m_colSel = 0;
+    bool m_takesRows = false;
     int m_rowHeightMin = 0;
     int m_backFixed = 0xDCDCDC;
     int m_foreFixed = 0;

@@ -12,6 +12,7 @@ namespace ui {
 GridBase::GridBase(int firstRow, int noRow, QWidget *parent)
     : Widget(parent), m_row(noRow), m_firstRow(firstRow), m_noRow(noRow), m_top(firstRow) {
     m_fonts.append(CellFont());
+    setAttribute(Qt::WA_AcceptTouchEvents);
     setFocusPolicy(Qt::StrongFocus);
     setMouseTracking(true);
     setFontTo(QStringLiteral("AFPalmHR"), 22);
@@ -148,6 +149,8 @@ void GridBase::addItem(const QString &text, int index) {
     m_rows.insert(m_rows.begin() + index, std::move(row));
     if (m_row >= index && m_row != m_noRow)
         ++m_row;
+    if (m_mouseRow >= index)
+        ++m_mouseRow;
     if (m_redraw)
         contentsChanged();
     changeExtent();
@@ -170,6 +173,8 @@ void GridBase::removeItem(int index) {
     m_rows.erase(m_rows.begin() + index);
     if (m_row > index || m_row >= rows())
         m_row = std::max(m_row - 1, m_noRow);
+    if (m_mouseRow >= index)
+        m_mouseRow = m_mouseRow == index ? -1 : m_mouseRow - 1;
     contentsChanged();
     changeExtent();
 }
@@ -178,6 +183,7 @@ void GridBase::clear() {
     m_tabsOf = nullptr;
     m_rows.resize(std::min(m_rows.size(), size_t(m_firstRow)));
     m_row = m_noRow;
+    m_mouseRow = -1; // what a finger on the list means is gone
     m_top = m_firstRow;
     contentsChanged();
     changeExtent();
@@ -368,31 +374,49 @@ QPoint GridBase::cellAt(const QPointF &point) const {
 
 // Input
 
-bool GridBase::event(QEvent *event) {
-    const auto type = event->type();
-    const bool pressed = type == QEvent::MouseButtonPress || type == QEvent::MouseButtonDblClick;
-    if (pressed || type == QEvent::MouseMove || type == QEvent::MouseButtonRelease) {
-        const auto *mouse = static_cast<QMouseEvent *>(event);
-        const QPoint cell = cellAt(mouse->position());
-        m_mouseCol = cell.x();
-        m_mouseRow = cell.y();
-        const bool dragged = type == QEvent::MouseMove && mouse->buttons() & Qt::LeftButton;
-        const bool onData = m_mouseRow >= m_firstRow && m_mouseCol >= 0;
-        const bool finger =
-            mouse->device() && mouse->device()->type() == QInputDevice::DeviceType::TouchScreen;
-        if (pressed) {
-            m_finger.begin(mouse->position().y(), topRow());
-            m_sideways.begin(mouse->position().x(), leftCol());
-        }
-        // Whoever hears of the press finds the pressed cell current. A finger that moves on pulls the rows
-        // and columns along.
-        if (isEnabled() && dragged && finger) {
-            setTopRow(m_finger.topAt(mouse->position().y(), defaultRowHeight()).value_or(topRow()));
-            setLeftCol(m_sideways.topAt(mouse->position().x(), meanColWidth()).value_or(leftCol()));
-        } else if (isEnabled() && onData && (pressed || dragged))
-            userMoved(m_mouseRow, m_mouseCol, dragged);
+// A press means the cell where it began, and only once it has ended there: until then it may become a pull.
+// The right button chooses at once, for the menu that it opens.
+void GridBase::beginPress(const QMouseEvent &mouse) {
+    const QPoint cell = cellAt(mouse.position());
+    m_mouseCol = cell.x();
+    m_mouseRow = cell.y();
+    m_isMovedByKeys = m_hasTakenRows = false;
+    m_finger.begin(mouse.position().y(), topRow());
+    m_sideways.begin(mouse.position().x(), leftCol());
+    if (mouse.button() == Qt::RightButton && isOnData())
+        userMoved(m_mouseRow, m_mouseCol);
+}
+
+// A finger pulls rows and columns along. A mouse has bars for that, and takes rows where there may be
+// several.
+void GridBase::pull(const QMouseEvent &mouse) {
+    const std::optional<int> top = m_finger.topAt(mouse.position().y(), defaultRowHeight());
+    const std::optional<int> left = m_sideways.topAt(mouse.position().x(), meanColWidth());
+    if (mouse.device() && mouse.device()->type() == QInputDevice::DeviceType::TouchScreen) {
+        setTopRow(top.value_or(topRow()));
+        setLeftCol(left.value_or(leftCol()));
+        return;
     }
-    return Widget::event(event);
+    const int row = cellAt(mouse.position()).y();
+    const bool isFar = std::abs(mouse.position().y() - pressedAt().y()) >= defaultRowHeight();
+    if (isOnData() && row >= m_firstRow && (isFar || m_hasTakenRows))
+        m_hasTakenRows = pullTo(row);
+}
+
+bool GridBase::event(QEvent *event) {
+    const QPointer<GridBase> alive(this);
+    if (isEnabled()) {
+        const auto type = event->type();
+        if (type == QEvent::MouseButtonPress || type == QEvent::MouseButtonDblClick)
+            beginPress(*static_cast<QMouseEvent *>(event));
+        else if (type == QEvent::MouseMove && static_cast<QMouseEvent *>(event)->buttons() & Qt::LeftButton)
+            pull(*static_cast<QMouseEvent *>(event));
+    }
+    return !alive || Widget::event(event);
+}
+
+bool GridBase::meansBoth(QPointF first, QPointF second) const {
+    return cellAt(first).y() != cellAt(second).y();
 }
 
 int GridBase::meanColWidth() const {
@@ -405,13 +429,18 @@ int GridBase::meanColWidth() const {
 }
 
 void GridBase::press() {
-    const bool isPulled = m_finger.hasMoved() || (m_sideways.hasMoved() && lastLeftCol() > 0);
-    if (!isPulled)
+    if (wasPulled() && !m_hasTakenRows)
+        return;
+    const QPointer<GridBase> alive(this);
+    if (isOnData() && !m_hasTakenRows)
+        userMoved(m_mouseRow, m_mouseCol);
+    if (alive)
         Widget::press();
 }
 
 void GridBase::keyPressEvent(QKeyEvent *event) {
     const int last = rows() - 1;
+    m_isMovedByKeys = true;
     const auto moveTo = [&](int row) {
         // Hidden rows are stepped over.
         const int step = row < m_row ? -1 : 1;
@@ -419,7 +448,7 @@ void GridBase::keyPressEvent(QKeyEvent *event) {
             row += step;
         ensureRowVisible(row);
         if (row != m_row)
-            userMoved(row, m_col, false);
+            userMoved(row, m_col);
     };
     const auto moveCol = [&](int step) {
         const int col = m_col + step;
@@ -428,7 +457,7 @@ void GridBase::keyPressEvent(QKeyEvent *event) {
         if (col < leftCol() || colLeft(col) + colWidth(col) > width())
             setLeftCol(leftCol() + step);
         if (isRow(m_row))
-            userMoved(m_row, col, false);
+            userMoved(m_row, col);
     };
     if (last < m_firstRow)
         return;

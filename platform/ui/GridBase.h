@@ -75,9 +75,11 @@ public:
     int lastLeftCol() const;
     int meanColWidth() const;
 
-    // The cell that the pointer was over last; -1 outside.
+    // The cell where the last press began; -1 outside.
     int mouseRow() const { return m_mouseRow; }
     int mouseCol() const { return m_mouseCol; }
+    // The last input came from the keyboard.
+    bool isMovedByKeys() const { return m_isMovedByKeys; }
 
     // Off: no painting and no events; on: one repaint.
     bool redraw() const { return m_redraw; }
@@ -85,6 +87,8 @@ public:
 
     int gridColor() const { return m_gridColor; }
     void setGridColor(int color) { assign(m_gridColor, color); }
+
+    bool meansBoth(QPointF first, QPointF second) const override;
 
     void setVisible(bool visible) override;
 
@@ -139,8 +143,12 @@ protected:
     void paintFrame(QPainter &painter) const;
     void paintCellText(QPainter &painter, const QRect &box, const QString &text, Align alignment,
                        const CellStyle &style, const QColor &ink, int weight = QFont::Normal) const;
-    // The user has moved to a cell, by pointer (extend: while dragging) or keys.
-    virtual void userMoved(int row, int col, bool extend) = 0;
+    // The user has moved to a cell, by a press or keys.
+    virtual void userMoved(int row, int col) = 0;
+    // The mouse is pulled from the pressed row to this one. True: it takes all between them.
+    virtual bool pullTo(int) { return false; }
+    // Since the last press, which then chooses nothing.
+    bool wasPulled() const { return m_finger.hasMoved() || m_sideways.hasMoved(); }
     virtual void tellScrolled(bool vertically);
     virtual void contentsChanged() { update(); }
     QPoint cellAt(const QPointF &point) const; // x column, y row, -1 outside
@@ -169,6 +177,10 @@ private:
     QString cellOf(const Row &row, int col) const;
     std::vector<QString> &ownCells(Row &row);
     int markSize() const;
+    // The last press.
+    bool isOnData() const { return m_mouseRow >= m_firstRow && isRow(m_mouseRow) && m_mouseCol >= 0; }
+    void beginPress(const QMouseEvent &mouse);
+    void pull(const QMouseEvent &mouse);
     void changeExtent();
     int bodyHeight() const { return height() - headHeight(); }
 
@@ -188,6 +200,8 @@ private:
     WheelSteps m_wheel{rowsPerNotch};
     FingerScroll m_finger;
     FingerScroll m_sideways; // columns, each as wide as they are on average
+    bool m_isMovedByKeys = false;
+    bool m_hasTakenRows = false; // since the last press
     bool m_redraw = true;
     bool m_hasNewExtent = false; // since somebody was told
 };

@@ -3,7 +3,6 @@
 
 #include <QFontMetrics>
 #include <QKeyEvent>
-#include <QMouseEvent>
 #include <QPainter>
 
 namespace ui {
@@ -61,7 +60,7 @@ int ListBox::indexOf(const QString &text) const {
 void ListBox::setListIndex(int index) {
     if (index < -1 || index >= listCount() || index == m_current)
         return;
-    m_current = m_told = index;
+    m_current = index;
     ensureVisible(index);
     update();
     const QPointer<ListBox> alive(this);
@@ -97,18 +96,6 @@ void ListBox::setRowHeight(int pixels) {
     updateBar();
 }
 
-// The entry is current before anyone hears of the release.
-bool ListBox::event(QEvent *event) {
-    const auto *mouse =
-        event->type() == QEvent::MouseButtonRelease ? static_cast<QMouseEvent *>(event) : nullptr;
-    if (mouse && isEnabled() && mouse->button() == Qt::LeftButton) {
-        m_released = wasPulled() ? -1 : rowAt(mouse->position().y());
-        if (m_released >= 0)
-            choose(m_released);
-    }
-    return RowBox::event(event);
-}
-
 void ListBox::choose(int index) {
     if (m_multiSelect)
         m_items[index].selected = !m_items[index].selected;
@@ -117,10 +104,13 @@ void ListBox::choose(int index) {
 }
 
 void ListBox::press() {
-    if (m_released < 0)
+    const int index = wasPulled() ? -1 : entryAt(pressedAt());
+    if (index < 0)
         return;
     const QPointer<ListBox> alive(this);
-    if (std::exchange(m_told, m_current) != m_current)
+    const bool isOther = index != m_current;
+    choose(index);
+    if (isOther)
         emit changed();
     if (alive)
         emit clicked();

@@ -54,7 +54,6 @@ signals:
 
 protected:
     int rowCount() const override { return listCount(); }
-    bool event(QEvent *event) override;
     void press() override;
     void paintEvent(QPaintEvent *event) override;
     void keyPressEvent(QKeyEvent *event) override;
@@ -70,8 +69,6 @@ private:
 
     QList<Item> m_items;
     int m_current = -1;
-    int m_told = -1;
-    int m_released = -1; // the row that was pressed last
     int m_rowHeight = 0;
     bool m_multiSelect = false;
     TypedSearch m_search;

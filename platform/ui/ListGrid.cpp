@@ -32,9 +32,7 @@ GridBase::Align ListGrid::alignmentOf(int, int col) const {
     return code == ListRight ? AlignRight : code == ListCentre ? AlignCentre : AlignLeft;
 }
 
-void ListGrid::userMoved(int row, int col, bool extend) {
-    if (extend)
-        return;
+void ListGrid::userMoved(int row, int col) {
     const bool moved = row != m_row;
     m_row = row;
     m_col = col;
@@ -66,7 +64,7 @@ GridBase::Align TitleGrid::alignmentOf(int, int) const {
 }
 
 void TitleGrid::press() {
-    if (mouseCol() >= 0)
+    if (mouseCol() >= 0 && !wasPulled())
         emit clicked(mouseCol());
 }
 

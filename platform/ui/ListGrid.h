@@ -27,7 +27,7 @@ signals:
 
 protected:
     Align alignmentOf(int row, int col) const override;
-    void userMoved(int row, int col, bool extend) override;
+    void userMoved(int row, int col) override;
     void tellScrolled(bool vertically) override;
     void refreshLook() override;
 };
@@ -45,7 +45,7 @@ signals:
 protected:
     Align alignmentOf(int row, int col) const override;
     bool isRowMarked(int) const override { return false; }
-    void userMoved(int, int, bool) override {}
+    void userMoved(int, int) override {}
     void press() override;
     void paintEvent(QPaintEvent *event) override;
 };

@@ -47,10 +47,6 @@ void ListView::selectRecord(int record) {
     ensureRowVisible(row());
 }
 
-void ListView::userMoved(int row, int col, bool) {
-    FlexGrid::userMoved(row, col, false); // one row at a time
-}
-
 // Order
 
 bool ListView::isBefore(int record, int other) const {
@@ -78,7 +74,7 @@ void ListView::sortBy(int column, bool ascending) {
 }
 
 void ListView::press() {
-    if (mouseRow() == 0 && mouseCol() >= 0)
+    if (mouseRow() == 0 && mouseCol() >= 0 && !wasPulled())
         sortBy(mouseCol(), mouseCol() != m_sortColumn || !m_isAscending);
     else
         FlexGrid::press();

@@ -57,7 +57,6 @@ public:
 protected:
     bool event(QEvent *event) override;
     void press() override;
-    void userMoved(int row, int col, bool extend) override;
     CellStyle cellStyle(int row, int col) const override;
     void paintHead(QPainter &painter) const override;
 

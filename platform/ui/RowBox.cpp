@@ -6,6 +6,7 @@
 namespace ui {
 
 RowBox::RowBox(QWidget *parent) : Widget(parent), m_bar(Qt::Vertical, this) {
+    setAttribute(Qt::WA_AcceptTouchEvents);
     setFocusPolicy(Qt::StrongFocus);
     m_bar.hide();
     connect(&m_bar, &QScrollBar::valueChanged, this, qOverload<>(&QWidget::update));
@@ -19,6 +20,10 @@ void RowBox::ensureVisible(int row) {
 int RowBox::rowAt(double y) const {
     const int row = topRow() + int(y - 2) / rowHeight();
     return y >= 2 && row < rowCount() ? row : -1;
+}
+
+bool RowBox::meansBoth(QPointF first, QPointF second) const {
+    return entryAt(first) != entryAt(second);
 }
 
 void RowBox::updateBar() {

@@ -8,6 +8,7 @@ class RowBox : public Widget {
 public:
     virtual int rowHeight() const = 0;
     void ensureVisible(int row);
+    bool meansBoth(QPointF first, QPointF second) const override;
 
 protected:
     explicit RowBox(QWidget *parent);
@@ -17,6 +18,7 @@ protected:
     int topRow() const { return m_bar.value(); }
     void setTopRow(int row) { m_bar.setValue(row); }
     int rowAt(double y) const; // -1 outside
+    virtual int entryAt(QPointF at) const { return rowAt(at.y()); }
     int rowsRight() const { return m_bar.isHidden() ? width() - 2 : m_bar.x(); }
     // After a change of the rows' number or height.
     void updateBar();

@@ -2,6 +2,8 @@
 #include "platform/clock.h"
 #include "platform/ui/Form.h"
 #include "platform/ui/fonts.h"
+#include "platform/ui/secondPress.h"
+#include "platform/ui/touches.h"
 
 #include <QFocusEvent>
 #include <QFontMetricsF>
@@ -9,6 +11,7 @@
 #include <QMetaMethod>
 #include <QMouseEvent>
 #include <QPainter>
+#include <QTouchEvent>
 #include <QWheelEvent>
 
 using namespace Qt::StringLiterals;
@@ -73,8 +76,7 @@ void FingerScroll::begin(double y, int topRow) {
 }
 
 std::optional<int> FingerScroll::topAt(double y, int rowHeight) {
-    constexpr double play = 12; // no finger keeps quite still
-    m_hasMoved = m_hasMoved || std::abs(m_begin - y) >= play;
+    m_hasMoved = m_hasMoved || std::abs(m_begin - y) >= std::min<double>(fingerPlay(), rowHeight);
     return m_hasMoved ? std::optional(m_topRow + int((m_begin - y) / rowHeight)) : std::nullopt;
 }
 
@@ -246,6 +248,11 @@ bool Widget::event(QEvent *event) {
         event->accept();
         return true;
     }
+    if (type == QEvent::TouchBegin || type == QEvent::TouchUpdate || type == QEvent::TouchEnd ||
+        type == QEvent::TouchCancel) {
+        pressByTouch(*this, *static_cast<QTouchEvent *>(event));
+        return true;
+    }
     const QPointer<Widget> alive(this);
     if (forward(event, this) || !alive)
         return true;
@@ -268,7 +275,7 @@ bool Widget::forward(QEvent *event, QWidget *from) {
     case QEvent::MouseButtonDblClick:
         if (!from->isEnabled())
             return false;
-        if (isSignalConnected(QMetaMethod::fromSignal(&Widget::doubleClicked))) {
+        if (hearsDoublePresses()) {
             if (static_cast<QMouseEvent *>(event)->button() == Qt::LeftButton)
                 emit doubleClicked();
             return false;
@@ -316,6 +323,10 @@ bool Widget::forward(QEvent *event, QWidget *from) {
     default:
         return false;
     }
+}
+
+bool Widget::hearsDoublePresses() const {
+    return isSignalConnected(QMetaMethod::fromSignal(&Widget::doubleClicked));
 }
 
 void Widget::forwardRelease(QMouseEvent *event, QPointF at) {

@@ -162,6 +162,10 @@ public:
 
     // A press that is held at its place is one of the right button: fingers have no other.
     void setHoldIsRightButton(bool on) { m_holdIsRight = on; }
+    // Whether a press that follows another one at once is meant too. Gloves press twice.
+    virtual bool meansBoth(QPointF /*first*/, QPointF /*second*/) const { return true; }
+    // Somebody wants to know of two such presses as one.
+    bool hearsDoublePresses() const;
 
     void bringToFront() { raise(); }
     void repaintNow() { repaint(); }

@@ -1,7 +1,6 @@
 #include "controls/button/TarskButton.h"
 #include "controls/button/CaptionFit.h"
 #include "controls/button/colors.h"
-#include "platform/clock.h"
 #include "platform/ui/TextBox.h"
 #include "platform/ui/fonts.h"
 #include "tests/support/ui/Hand.h"
@@ -49,34 +48,33 @@ TEST(TarskButton, TheEntryLosesTheFocusBeforeTheClick) {
     button.setGeometry(0, 50, 100, 44);
     form.showModeless();
     ASSERT_TRUE(QTest::qWaitForWindowActive(&form));
-    entry.setFocus();
     QStringList heard;
     QObject::connect(&entry, &ui::TextBox::lostFocus, [&] { heard << u"focus"_s; });
     QObject::connect(&button, &TarskButton::clicked, [&] { heard << u"click"_s; });
-    QTest::mouseClick(form.windowHandle(), Qt::LeftButton, {}, {50, 70});
-    EXPECT_TRUE(hand::waitUntil([&] { return heard.size() == 2; }));
-    EXPECT_THAT(heard, ElementsAre(u"focus"_s, u"click"_s));
+    for (const hand::Panel panel : hand::bothPanels) {
+        entry.setFocus();
+        heard.clear();
+        hand::Finger(panel).press(button);
+        EXPECT_TRUE(hand::waitUntil([&] { return heard.size() == 2; }));
+        EXPECT_THAT(heard, ElementsAre(u"focus"_s, u"click"_s));
+    }
 }
 
 TEST(TarskButton, HeldAndRightPressesAreNoClicks) {
     struct Case {
         Qt::MouseButton button;
-        int begins, lasts; // milliseconds
+        int lasts; // milliseconds
         bool isClick;
     };
-    for (const Case &c : {Case{Qt::LeftButton, 0, 1100, false}, Case{Qt::LeftButton, 900, 1100, false},
-                          Case{Qt::LeftButton, 900, 950, true}, Case{Qt::RightButton, 0, 200, false}}) {
+    for (const Case &c : {Case{Qt::LeftButton, 1100, false}, Case{Qt::LeftButton, 950, true},
+                          Case{Qt::RightButton, 200, false}}) {
         TarskButton button;
         button.resize(100, 44);
         Heard heard(button);
-        clockwork::freezeAt(QDateTime(QDate(2026, 1, 1), QTime(8, 0), Qt::UTC));
-        clockwork::step(c.begins);
         QTest::mousePress(&button, c.button);
-        clockwork::step(c.lasts);
-        QTest::mouseRelease(&button, c.button);
+        QTest::mouseRelease(&button, c.button, {}, {}, c.lasts);
         EXPECT_TRUE(hand::waitUntil([&] { return !heard.events.isEmpty(); }));
-        clockwork::unfreeze();
-        EXPECT_EQ(heard.events.first(), c.isClick ? u"up 1"_s : u"up 2"_s) << c.begins << '+' << c.lasts;
+        EXPECT_EQ(heard.events.first(), c.isClick ? u"up 1"_s : u"up 2"_s) << c.lasts;
         EXPECT_EQ(heard.events.contains(u"click"_s), c.isClick);
     }
 }

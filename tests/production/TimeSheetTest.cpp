@@ -64,6 +64,28 @@ private:
     int m_periods = 0;
 };
 
+// What the next button changes is the row that the entries show.
+TEST_F(TimeSheetTest, AFingerThatRollsOrSlidesNeverMixesTwoPeriods) {
+    ASSERT_TRUE(sheet.ShowIt({.machine = u"IM03"_s}));
+    for (const QSize size : {QSize(1024, 768), QSize(3840, 2160)}) {
+        sheet.resize(size);
+        QApplication::processEvents();
+        for (const hand::Panel panel : hand::bothPanels) {
+            hand::Finger finger(panel);
+            const QPoint edge(grid().cellRect(1, 0).center().x(), grid().rowTop(2) - 2);
+            finger.press(grid(), grid().cellRect(3, 0).center());
+            EXPECT_EQ(text(u"txtStartTime"_s), u"07:20:00"_s);
+            for (const QPoint by : {QPoint(0, 2 * grid().rowHeight(1)), QPoint(-200, 4)})
+                finger.pull(grid(), edge, edge + by);
+            EXPECT_EQ(text(u"txtStartTime"_s), u"07:20:00"_s);
+            EXPECT_EQ(grid().row(), 3);
+            finger.pull(grid(), edge, edge + QPoint(0, 4));
+            EXPECT_EQ(text(u"txtStartTime"_s), u"05:30:00"_s);
+            EXPECT_EQ(grid().row(), 1);
+        }
+    }
+}
+
 TEST_F(TimeSheetTest, OpensAtTheFirstStopWithoutACause) {
     ASSERT_TRUE(sheet.ShowIt({.machine = u"IM03"_s}));
     ASSERT_EQ(grid().rows(), 4);

@@ -4,6 +4,7 @@
 #include "core/ui/lists.h"
 #include "platform/ui/ComboBox.h"
 #include "tests/support/Texts.h"
+#include "tests/support/ui/Hand.h"
 
 #include <gtest/gtest.h>
 
@@ -106,6 +107,25 @@ TEST_F(GridsTest, NewRowsKeepTheOrder) {
     EXPECT_EQ(insertRow({.key = u"4"_s, .name = u"The product"_s, .sortColumn = 1, .sortValue = u"A"_s}), -1);
     EXPECT_EQ(m_shown.texts, QStringList({u"The product already exists."_s}));
     EXPECT_EQ(insertRow({.key = u"4"_s, .sortColumn = 1, .sortValue = u"A"_s, .repeatsAllowed = true}), 1);
+}
+
+TEST_F(GridsTest, ScrollsOnlyWhenNoSecondPressCanFollow) {
+    ui::Form form(u"frmTest"_s);
+    ui::FlexGrid grid(&form);
+    grid.resize(200, 200);
+    grid.setCols(1);
+    grid.setColWidth(0, 200);
+    grid.setRows(100);
+    form.resize(300, 300);
+    form.show();
+    QObject::connect(&grid, &ui::Widget::clicked, [&] { VarnekUti::KeepGridRowInView(&grid); });
+    const int lowest = grid.visibleRows();
+    hand::Finger finger(hand::Panel::Mouse);
+    finger.pressTwice(grid, grid.cellRect(lowest, 0).center());
+    EXPECT_EQ(grid.row(), lowest);
+    EXPECT_EQ(grid.topRow(), 1);
+    EXPECT_TRUE(hand::waitUntil([&] { return grid.isRowVisible(lowest + 1); }));
+    EXPECT_EQ(grid.row(), lowest);
 }
 
 TEST_F(GridsTest, NumbersRows) {

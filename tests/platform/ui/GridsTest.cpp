@@ -77,11 +77,11 @@ TEST(FlexGrid, LeavesNoEmptySpaceAfterTheLastRowAndColumn) {
     EXPECT_EQ(grid.leftCol(), 1) << "a hidden column alone would leave the grid empty";
 }
 
-TEST(FlexGrid, MakesThePressedCellCurrentBeforeThePressIsTold) {
+TEST(FlexGrid, MakesThePressedCellCurrentBeforeTheClickIsTold) {
     ui::FlexGrid grid;
     fillFlex(grid);
     QStringList heard;
-    QObject::connect(&grid, &ui::FlexGrid::mousePressed, [&] { heard << u"press %1"_s.arg(grid.row()); });
+    QObject::connect(&grid, &ui::FlexGrid::clicked, [&] { heard << u"click %1"_s.arg(grid.row()); });
     QObject::connect(&grid, &ui::FlexGrid::selChanged, [&] { heard << u"selection %1"_s.arg(grid.row()); });
     grid.setRow(7);
     hand::click(grid, inRow(grid, 3));
@@ -90,7 +90,81 @@ TEST(FlexGrid, MakesThePressedCellCurrentBeforeThePressIsTold) {
     EXPECT_EQ(grid.row(), 3);
     hand::key(grid, Qt::Key_End);
     EXPECT_TRUE(grid.isRowVisible(100));
-    EXPECT_THAT(heard, ElementsAre(u"selection 3"_s, u"press 3"_s, u"press 3"_s, u"selection 100"_s));
+    EXPECT_THAT(heard, ElementsAre(u"selection 3"_s, u"click 3"_s, u"click 3"_s, u"selection 100"_s));
+}
+
+// What a press chooses, tells and acts on is one row: where it began, when it ends there.
+TEST(FlexGrid, OnePressHasOneRow) {
+    for (const hand::Panel panel : hand::bothPanels) {
+        QWidget window;
+        ui::FlexGrid grid(&window);
+        fillFlex(grid);
+        window.resize(400, 300);
+        window.show();
+        QStringList heard;
+        const auto hear = [&](const char *what) {
+            heard << u"%1 %2-%3"_s.arg(QLatin1StringView(what)).arg(grid.row()).arg(grid.rowSel());
+        };
+        QObject::connect(&grid, &ui::FlexGrid::selChanged, [&] { hear("selection"); });
+        QObject::connect(&grid, &ui::FlexGrid::clicked, [&] {
+            hear("click");
+            EXPECT_EQ(grid.mouseRow(), grid.row());
+        });
+        grid.setRow(9);
+        hand::Finger finger(panel);
+        const QPoint edge = inRow(grid, 3) + QPoint(0, 13);
+        finger.pull(grid, edge, edge + QPoint(0, 4));
+        finger.tremble(grid, edge);
+        EXPECT_THAT(heard, ElementsAre(u"selection 3-3"_s, u"click 3-3"_s, u"click 3-3"_s)) << "a roll";
+        heard.clear();
+        for (const QPoint by : {QPoint(0, 70), QPoint(0, -70), QPoint(-20, 0), QPoint(-20, 30)})
+            finger.pull(grid, inRow(grid, 5), inRow(grid, 5) + by);
+        EXPECT_EQ(heard, QStringList());
+        EXPECT_EQ(grid.row(), 3);
+
+        grid.letTakeRows();
+        grid.setTopRow(1);
+        finger.pull(grid, inRow(grid, 4), inRow(grid, 4) + QPoint(0, 19));
+        EXPECT_THAT(heard, ElementsAre(u"selection 4-4"_s, u"click 4-4"_s)) << "less than a row's height";
+        heard.clear();
+        finger.pull(grid, inRow(grid, 6), inRow(grid, 4));
+        if (panel == hand::Panel::Mouse)
+            EXPECT_THAT(heard, ElementsAre(u"selection 6-5"_s, u"selection 6-4"_s, u"click 6-4"_s));
+        else
+            EXPECT_EQ(heard, QStringList()) << "a finger scrolls";
+    }
+}
+
+TEST(FlexGrid, ASecondQuickPressOnARowIsNoneUnlessItOpens) {
+    for (const hand::Panel panel : hand::bothPanels) {
+        QWidget window;
+        ui::FlexGrid grid(&window);
+        fillFlex(grid);
+        window.resize(400, 300);
+        window.show();
+        int clicks = 0, opened = 0;
+        QObject::connect(&grid, &ui::FlexGrid::clicked, [&] { ++clicks; });
+        hand::Finger finger(panel);
+        const auto pressQuickly = [&](std::initializer_list<QPoint> places) {
+            clicks = opened = 0;
+            hand::Finger::rest();
+            for (const QPoint place : places) {
+                finger.down(grid, place);
+                finger.up();
+                hand::Finger::wait(70);
+            }
+        };
+        const QPoint at = inRow(grid, 3), beside = at + QPoint(8, 3);
+        pressQuickly({at, beside, at});
+        EXPECT_EQ(clicks, 1);
+        pressQuickly({at, inRow(grid, 6)});
+        EXPECT_EQ(clicks, 2) << "two rows";
+        QObject::connect(&grid, &ui::Widget::doubleClicked, [&] { ++opened; });
+        pressQuickly({at, beside, at});
+        EXPECT_EQ(clicks, 1);
+        EXPECT_EQ(opened, 1);
+        EXPECT_EQ(grid.row(), 3);
+    }
 }
 
 TEST(FlexGrid, AFingerPullsRowsAndColumnsAlong) {

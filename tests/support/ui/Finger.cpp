@@ -30,13 +30,9 @@ void Finger::wait(int milliseconds) {
 }
 
 void Finger::rest() {
-    static const QElapsedTimer sinceStart = [] {
-        QElapsedTimer timer;
-        timer.start();
-        return timer;
-    }();
-    wait(900);
-    QTest::lastMouseTimestamp = std::max(QTest::lastMouseTimestamp, int(sinceStart.elapsed()));
+    static QElapsedTimer sinceLast;
+    wait(900 + int(sinceLast.isValid() ? sinceLast.elapsed() : 0));
+    sinceLast.start();
 }
 
 void Finger::send(QEvent::Type type) {

@@ -15,6 +15,7 @@ class Finger {
 public:
     // Several fingers at a time need a number each, and a panel with touch events.
     explicit Finger(Panel panel, int number = 0) : m_panel(panel), m_number(number) {}
+    ~Finger() { rest(); }
 
     // Points are those of the control, its middle without one; a finger may leave the control.
     void down(QWidget &control, QPoint at = {-1, -1});

@@ -47,7 +47,6 @@ void click(QWidget &control, QPoint at, Qt::MouseButton button) {
     const auto [part, point] = under(control, at);
     if (button == Qt::LeftButton)
         giveFocus(part);
-    Finger::rest();
     QTest::mouseClick(part, button, {}, point);
 }
 
