@@ -15,6 +15,7 @@
 #include "data/machine/Macs.h"
 #include "data/people/Pers.h"
 #include "data/people/responsible.h"
+#include "data/recordTexts.h"
 
 using namespace Qt::StringLiterals;
 
@@ -228,7 +229,7 @@ void frmTimeSheet::showMessages() {
         return;
     }
     const Tstu period = listed(row);
-    modMain::ShowLinkedRegisters(period.Link,
+    modMain::ShowLinkedRegisters(modMain::LikePattern(period.Link),
                                  {u"TSTU"_s, period.Id, period.StartTime(),
                                   modMain::GetMachineResponsible(StrId_Process, period.StartTime()),
                                   StrId_Process, [this](const QString &) { LoadGrid({.keepRow = true}); }},

@@ -4,6 +4,7 @@
 #include "app/frmEnterNumber.h"
 #include "core/db/ScreenReader.h"
 #include "data/machine/Tius.h"
+#include "data/record/periodRows.h"
 #include "data/record/timeUsageChange.h"
 #include "platform/ui/Shape.h"
 #include "platform/ui/Timer.h"
@@ -90,7 +91,7 @@ private:
         bool noStateFlash = false;
     };
     void LoadGrid(const Loading &options);
-    Tstu listed(int row) const;
+    Tstu listed(int row) const { return m_periods.value(row - 1); }
     int rowOf(const QString &id) const; // 0: it is not there
     void selectRow(int row);
     void showLinks(const QString &timeUsage);
@@ -176,6 +177,7 @@ private:
     ui::Timer *tmrFlash = nullptr;
     ScreenReader m_colours; // of the machine's state
 
+    QList<ListedPeriod> m_periods; // of the list
     CreateStatus BytCreateStatus = NoNewState;
     bool BolEntryWasCancelled = false;
     bool BolEntryWasEntered = false;

@@ -84,7 +84,7 @@ void frmTimeSheet::FillEntryFromRow(int row) {
     txtStartTime->setText(mshTimeUsages->cellText(row, StartColumn));
     txtEndTime->setText(mshTimeUsages->cellText(row, EndColumn));
     // A period that began before the shown ones keeps its start.
-    txtStartTime->setEnabled(mshTimeUsages->cellText(row, StartStampColumn) >= StrDateTime);
+    txtStartTime->setEnabled(listed(row).StartTime() >= StrDateTime);
 }
 
 QString frmTimeSheet::EntryStartStamp() const {

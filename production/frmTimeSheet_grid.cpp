@@ -11,6 +11,7 @@
 #include "data/people/Pers.h"
 #include "data/people/Shif.h"
 #include "data/record/periodRows.h"
+#include "data/recordChanges.h"
 #include "data/recordValues.h"
 #include "production/frmTimeSheet.h"
 
@@ -22,10 +23,6 @@ namespace {
 const QString unjustified = u"FAI"_s;
 constexpr int buttonRole = 21;
 
-bool isSame(const Tstu &a, const Tstu &b) {
-    return a.MachDate == b.MachDate && a.Id_TU == b.Id_TU && a.EndTime == b.EndTime && a.Id_Mod == b.Id_Mod;
-}
-
 // Machines start again while somebody still looks for the cause of the stop.
 bool hasOnlyEnded(const Tstu &stored, const Tstu &running) {
     return running.EndTime.isEmpty() && stored.MachDate == running.MachDate && stored.Id_TU == running.Id_TU;
@@ -35,36 +32,18 @@ bool hasOnlyEnded(const Tstu &stored, const Tstu &running) {
 
 // --- Rows as records
 
-Tstu frmTimeSheet::listed(int row) const {
-    const auto cell = [&](int column) { return mshTimeUsages->cellText(row, column); };
-    Tstu period;
-    period.Id = cell(IdColumn);
-    period.MachDate = StrId_Process + cell(StartStampColumn);
-    period.Id_TU = cell(StateColumn);
-    period.EndTime = cell(EndStampColumn);
-    period.Id_Author = cell(AuthorColumn);
-    period.Id_Mod = cell(ModifierColumn);
-    period.Link = cell(LinkColumn);
-    period.Id_Sync = cell(SyncColumn);
-    return period;
-}
-
 int frmTimeSheet::rowOf(const QString &id) const {
     int row = mshTimeUsages->rows() - 1;
-    while (row > 0 && mshTimeUsages->cellText(row, IdColumn) != id)
+    while (row > 0 && listed(row).Id != id)
         --row;
     return std::max(row, 0);
 }
 
 std::optional<Tstu> frmTimeSheet::unchanged(const Tstu &period, bool mayHaveEnded) {
     Tstu stored;
-    if (stored.GetRecord(period.Id)) {
-        Tstu shown = stored;
-        if (shown.Modified.isEmpty())
-            shown.Id_Mod.clear(); // the list shows who changed it only with the time
-        if (isSame(shown, period) || (mayHaveEnded && hasOnlyEnded(shown, period)))
-            return stored;
-    }
+    if (stored.GetRecord(period.Id) &&
+        (record::isSameToPeople(stored, period) || (mayHaveEnded && hasOnlyEnded(stored, period))))
+        return stored;
     LoadGrid({.keepRow = true});
     if (!BolRefreshPending) // else the database is away, and that was told
         VarnekLan::ShowMessage(u"ChangedElsewhere"_s);
@@ -75,24 +54,26 @@ std::optional<Tstu> frmTimeSheet::unchanged(const Tstu &period, bool mayHaveEnde
 
 void frmTimeSheet::emptyList() {
     RecordingWindow::emptyList();
+    m_periods.clear();
     tmrFlash->setEnabled(false);
     m_colours.cancel();
 }
 
 // What the machine was in when the shift began is listed, too.
 QString frmTimeSheet::listedSince() const {
-    return mshTimeUsages->rows() > 1 ? std::min(StrDateTime, mshTimeUsages->cellText(1, StartStampColumn))
-                                     : StrDateTime;
+    return m_periods.isEmpty() ? StrDateTime : std::min(StrDateTime, listed(1).StartTime());
 }
 
 void frmTimeSheet::LoadGrid(const Loading &options) {
     const ui::WaitCursor wait(this);
     const int top = mshTimeUsages->topRow();
     const Tstu selected = options.keepRow && mshTimeUsages->row() > 0 ? listed(mshTimeUsages->row()) : Tstu();
-    QStringList rows;
-    modMain::LoadTimeUsageRows(
+    const QList<ListedPeriod> found = modMain::LoadTimeUsages(
         u"TSTU"_s, {.machine = StrId_Process, .from = StrDateTime, .to = StrDateTimeLimit, .lookBack = true},
-        false, rows);
+        false);
+    QStringList rows;
+    for (const ListedPeriod &period : found)
+        rows << period.cells;
     if (!hasRead(rows))
         return;
     int firstFailure = 0;
@@ -102,6 +83,7 @@ void frmTimeSheet::LoadGrid(const Loading &options) {
         for (int col = 0; col < mshTimeUsages->cols(); ++col)
             mshTimeUsages->setCellColors(0, col, -1, -1);
         VarnekUti::FillGridFromRows(rows, mshTimeUsages);
+        m_periods = found.first(std::min<qsizetype>(found.size(), mshTimeUsages->rows() - 1));
         modMain::ColourTimeUsageGrid(
             mshTimeUsages,
             {.timeUsage = StateColumn, .type = TypeColumn, .end = EndColumn, .link = LinkColumn});
@@ -109,7 +91,7 @@ void frmTimeSheet::LoadGrid(const Loading &options) {
         mshTimeUsages->setRow(0);
         const int last = mshTimeUsages->rows() - 1;
         for (int row = 1; options.selectFirstFAI && firstFailure == 0 && row <= last; ++row)
-            firstFailure = mshTimeUsages->cellText(row, StateColumn) == unjustified ? row : 0;
+            firstFailure = listed(row).Id_TU == unjustified ? row : 0;
         if (last > 0)
             mshTimeUsages->setTopRow(options.scrollToEnd || top < 1 ? last : std::min(top, last));
     }
@@ -120,7 +102,7 @@ void frmTimeSheet::LoadGrid(const Loading &options) {
     } else if (kept > 0) {
         mshTimeUsages->setRow(kept);
         mshTimeUsages->ensureRowVisible(kept);
-        if (!isSame(listed(kept), selected)) {
+        if (!record::isSameToPeople<Tstu>(listed(kept), selected)) {
             rowPressed(kept, LinkColumn, 0); // the entries show what it has become
         } else {
             showLinks(selected.Id_TU);
@@ -183,10 +165,9 @@ void frmTimeSheet::CheckPendingFailures(bool noStateFlash) {
     };
     LngFailureFlashColour = -1;
     for (int row = 1; row < mshTimeUsages->rows(); ++row) {
-        if (mshTimeUsages->cellText(row, StateColumn) != unjustified)
+        if (listed(row).Id_TU != unjustified)
             continue;
-        const bool urgent =
-            isUrgent(VarnekUtiCommon::StampToDate(mshTimeUsages->cellText(row, StartStampColumn)));
+        const bool urgent = isUrgent(VarnekUtiCommon::StampToDate(listed(row).StartTime()));
         LngFailureFlashColour = PresentColor(urgent ? modCommon::RED : modCommon::YELLOW);
         if (urgent)
             break;
@@ -246,7 +227,7 @@ void frmTimeSheet::showNextFailure() {
     if (BolRefreshPending)
         LoadGrid({.keepRow = true});
     for (int row = std::max(rowOf(selected), 0) + 1; row < mshTimeUsages->rows(); ++row) {
-        if (mshTimeUsages->cellText(row, StateColumn) == unjustified)
+        if (listed(row).Id_TU == unjustified)
             return selectRow(row);
     }
     const bool seesOtherShifts = CurrentPerson().HasRole(Pers::WorksOutsideShift);

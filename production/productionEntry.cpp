@@ -245,6 +245,8 @@ StoredProduction StoreProduction(modScheOperations::ProductionEntry &entry, bool
     StoredProduction stored{.isStored = result.isStored, .stamp = result.stamp};
     if (!result.isStored)
         return stored;
+    if (result.isConsumptionMissing)
+        tellNotSaved(u"ImputCons"_s);
     stored.hasLaunched = result.hasLaunched;
     stored.orderShouldFinish =
         result.targetReached &&

@@ -143,13 +143,7 @@ void Tstu::HoldTimeLine(const QString &machine) {
 
 bool Tstu::HoldUnchanged() const {
     HoldTimeLine(Id_Process());
-    Tstu stored;
-    const auto essence = [](const Tstu &one) {
-        return std::tie(one.MachDate, one.Id_TU, one.EndTime, one.Id_Mod);
-    };
-    const bool isThere = stored.GetRecord(Id);
-    requireAnswer();
-    return isThere && essence(stored) == essence(*this);
+    return record::holdAsRead(*this).has_value();
 }
 
 QString Tstu::Insert(const QString &stamp, const Place &place, const InsertOptions &options,

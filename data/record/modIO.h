@@ -45,11 +45,12 @@ bool InsertIORecord(tsio &movement, const QString &source, bool forceDefaults,
 struct NewMovements {
     QString owner; // work order or production record
     QString machDate;
-    double pieces = 0;          // made or planned
-    bool arePlanned = false;    // nothing is used up yet
-    bool forceDefaults = false; // see InsertIORecord
-    bool clearFields = false;   // forget the generic fields before each list
+    double pieces = 0;                           // made or planned
+    bool arePlanned = false;                     // nothing is used up yet
+    bool forceDefaults = false;                  // see InsertIORecord
+    bool clearFields = false;                    // forget the generic fields before each list
     QList<Consumption::Cause> alsoConsumes = {}; // what else is looked up with the movements' consumption
+    bool *isConsumptionMissing = nullptr; // set when it could not be booked: the movements stay all the same
 };
 
 } // namespace modIO

@@ -101,6 +101,7 @@ bool modIO::CreateIORecords(const NewMovements &request, const QList<IORecordWit
                 return false;
         }
     }
-    Consumption::CreateByLink(consumption);
+    if (!Consumption::CreateByLink(consumption) && request.isConsumptionMissing)
+        *request.isConsumptionMissing = true;
     return true;
 }

@@ -170,8 +170,7 @@ int modMain::secondsSoFar(const Tstu &running) {
     return std::max(0, VarnekUtiCommon::SecondsBetween(running.StartTime(), VarnekUtiCommon::GetNowStamp()));
 }
 
-void modMain::LoadTimeUsageRows(const QString &table, const PeriodRows &period, bool onlyOpen,
-                                QStringList &rows) {
+QList<ListedPeriod> modMain::LoadTimeUsages(const QString &table, const PeriodRows &period, bool onlyOpen) {
     const auto load = [&](const QString &from, const QString &to, const QString &also, const QString &order,
                           int limit) {
         return record::load<Tstu>({.table = table,
@@ -195,11 +194,16 @@ void modMain::LoadTimeUsageRows(const QString &table, const PeriodRows &period, 
                 periods.prepend(before);
         }
     }
-    for (const Tstu &one : std::as_const(periods)) {
-        if (rows.size() >= mostRows)
-            return;
-        rows << timeUsageRow(one, period.withMachine);
-    }
+    QList<ListedPeriod> rows;
+    for (const Tstu &one : periods.first(std::min(periods.size(), mostRows)))
+        rows.append({one, timeUsageRow(one, period.withMachine)});
+    return rows;
+}
+
+void modMain::LoadTimeUsageRows(const QString &table, const PeriodRows &period, bool onlyOpen,
+                                QStringList &rows) {
+    for (const ListedPeriod &one : LoadTimeUsages(table, period, onlyOpen))
+        rows << one.cells;
 }
 
 QList<ListedProduction> modMain::listedProductions(const QList<Tspr> &records, bool withMachine) {

@@ -3,12 +3,16 @@
 #pragma once
 #include "data/order/productTypes.h"
 #include "data/record/Tspr.h"
-
-struct Tstu;
+#include "data/record/Tstu.h"
 
 // A production record, and how lists show it.
 struct ListedProduction : Tspr {
     int prodType = modMain::NoProduct;
+    QString cells;
+};
+
+// The same for what a machine did.
+struct ListedPeriod : Tstu {
     QString cells;
 };
 
@@ -24,6 +28,7 @@ struct PeriodRows {
 
 // Time usages of the table TSTU or TSTF. Cells: link mark, start, end, ... as the time sheet shows them; the
 // last five are id, start stamp, type, end stamp and ERP id.
+QList<ListedPeriod> LoadTimeUsages(const QString &table, const PeriodRows &period, bool onlyOpen);
 void LoadTimeUsageRows(const QString &table, const PeriodRows &period, bool onlyOpen, QStringList &rows);
 
 // For the duration of a running one.

@@ -77,6 +77,8 @@ int storeSteps(const ProductionEntry &entry, bool withOrder, Registration &resul
         return Registration::FieldsNotStored;
     modIO::NewMovements movements{
         .owner = entry.record, .machDate = machDate(entry), .pieces = entry.quantity};
+    result.isConsumptionMissing = false;
+    movements.isConsumptionMissing = &result.isConsumptionMissing;
     if (entry.usesConsumption && VarnekUtiCommon::IsBitSet(program().person.Roles, consumptionRole))
         movements.alsoConsumes.append({.table = u"TSPR"_s,
                                        .record = entry.record,

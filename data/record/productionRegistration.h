@@ -84,8 +84,9 @@ struct Registration {
     QString message; // link of the one about the ERP system's refusal
     bool wasRefused = false;
     QString erpError;
-    bool targetReached = false; // the order may end
-    bool hasLaunched = false;   // there are self-inspections to do now
+    bool targetReached = false;        // the order may end
+    bool hasLaunched = false;          // there are self-inspections to do now
+    bool isConsumptionMissing = false; // the rest is stored
 };
 // One transaction for the production, its materials and its order: all or nothing.
 Registration RegisterProduction(ProductionEntry &entry);

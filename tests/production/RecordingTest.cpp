@@ -156,6 +156,19 @@ TEST_F(RecordingTest, WhatIsRefusedLeavesNothingBehind) {
     EXPECT_EQ(ownRecords(), orderId + u"\tBOX100\t5\t5"_s);
 }
 
+// The pieces are there in any case.
+TEST_F(RecordingTest, ConsumptionThatCouldNotBeBookedIsTold) {
+    rows(u"INSERT INTO z9comd (Id,ConsMin,IO) VALUES ('BOX100-LOST-20200101000000',1,0)"_s);
+    rows(u"ALTER TABLE z9tsco ADD CONSTRAINT none CHECK (Id_CoTy<>'LOST')"_s);
+    willType({u"5"_s});
+    press(u"cmdIns1Prod"_s);
+    rows(u"ALTER TABLE z9tsco DROP CONSTRAINT none"_s);
+    EXPECT_EQ(ownRecords(), orderId + u"\tBOX100\t5\t5"_s);
+    ASSERT_EQ(told.size(), 1);
+    EXPECT_TRUE(told[0].contains(VarnekLan::TranslateText(u"ImputCons"_s).toLower()))
+        << told[0].toStdString();
+}
+
 // What was given up at a question is no proposal, and no other kind gets what could not be saved.
 TEST_F(RecordingTest, AQuantityThatWasGivenUpIsForgotten) {
     ASSERT_TRUE(window.ShowIt({.machine = u"IM01"_s}));
