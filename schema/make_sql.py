@@ -104,10 +104,13 @@ def text_sql(text):
 
 
 def renewed_texts_sql():
-    """New texts, and the present wording where a former one still stands: what the plant has changed itself stays."""
+    """New texts, and the present wording where a former one still stands: what the plant has changed itself stays.
+
+    The buttons of a question, and which one is first, belong to the program.
+    """
     texts = pathlib.Path(__file__).parent.parent / "texts"
     shipped = subprocess.run([texts / "lang-sql"], check=True, capture_output=True, encoding="utf-8").stdout
-    yield shipped.replace("INSERT INTO", "INSERT IGNORE INTO", 1)
+    yield shipped.rstrip(";\n") + "\nON DUPLICATE KEY UPDATE Type=VALUES(Type);"
     with open(texts / "texts.tsv", encoding="utf-8", newline="") as file:
         present = {row["key"]: row for row in csv.DictReader(file, delimiter="\t", quoting=csv.QUOTE_NONE)}
     for line in (texts / "former.tsv").read_text(encoding="utf-8").splitlines():

@@ -42,13 +42,13 @@ TEST_F(ScratchDatabaseTest, DatabasesOfEarlierVersionsAreBroughtUpToDate) {
             "ORDER BY 1,2,3"_s.arg(database().companySchema(), database().directorySchema()));
     };
     const QString present = columns();
-    database().run(
-        u"ALTER TABLE z9mach DROP COLUMN Man; ALTER TABLE z9tspr_h DROP COLUMN Id_Sync;"
-        "ALTER TABLE z9sche_3 DROP COLUMN EstiMethod; ALTER TABLE z9caut_a DROP COLUMN LastUpdate;"
-        "DROP TABLE z9erpl; ALTER TABLE `%1`.comp MODIFY DBPort int unsigned NOT NULL DEFAULT 0;"
-        "INSERT INTO z9mach (Id) VALUES ('M1');"
-        "INSERT INTO z9lang (Id,en,de) VALUES ('chkPropagateRes','Propagate to scrap and rework','Eigenes')"_s
-            .arg(database().directorySchema()));
+    database().run(u"ALTER TABLE z9mach DROP COLUMN Man; ALTER TABLE z9tspr_h DROP COLUMN Id_Sync;"
+                   "ALTER TABLE z9sche_3 DROP COLUMN EstiMethod; ALTER TABLE z9caut_a DROP COLUMN LastUpdate;"
+                   "DROP TABLE z9erpl; ALTER TABLE `%1`.comp MODIFY DBPort int unsigned NOT NULL DEFAULT 0;"
+                   "INSERT INTO z9mach (Id) VALUES ('M1');"
+                   "INSERT INTO z9lang (Id,Type,en,de) VALUES ('ForceToUpdate',36,'',''),"
+                   "('chkPropagateRes',0,'Propagate to scrap and rework','Eigenes')"_s.arg(
+                       database().directorySchema()));
     ASSERT_NE(columns(), present);
     for (int run = 0; run < 2; ++run) {
         database().run(read(u"additions.sql"_s));
@@ -60,6 +60,8 @@ TEST_F(ScratchDatabaseTest, DatabasesOfEarlierVersionsAreBroughtUpToDate) {
     const QString texts = database().run(u"SELECT en,de FROM z9lang WHERE Id='chkPropagateRes'"_s);
     EXPECT_FALSE(texts.startsWith(u"Propagate to scrap and rework"_s));
     EXPECT_TRUE(texts.endsWith(u"\tEigenes\n"_s));
+    EXPECT_EQ(database().run(u"SELECT Type FROM z9lang WHERE Id='ForceToUpdate'"_s), u"292\n"_s)
+        << "No is first";
     database().run(u"DELETE FROM z9lang"_s);
 }
 
