@@ -54,7 +54,7 @@ CentralLink::CentralLink(QObject *parent)
     });
 
     VarnekCom::link.sendDirect = [this](const QString &payload, const std::function<void()> &whenLost) {
-        if (m_stage != InSession)
+        if (m_stage != InSession || (m_isCatchingUp && whenLost))
             return false;
         Comm.SendDirect(payload);
         SendToPort(Comm.StrOut());
@@ -133,9 +133,11 @@ void CentralLink::connected() {
     }
     enter(InSession);
     m_mayHaveMissedChanges = true;
-    BolManageMsg |= std::exchange(m_isRefused, false);
+    m_isRefused = false;
+    m_isCatchingUp = BolManageMsg = true;
     m_error.clear();
     program().link.connected = true;
+    askForTime();
     SendWhoToPort(false);
     rememberOpening();
 }
@@ -298,7 +300,7 @@ void CentralLink::tick() {
     if (m_isTicking || m_isProcessing)
         return;
     const ScopedValue<bool> ticking(m_isTicking, true);
-    noticeSetClock();
+    superviseClock();
     joinSession();
     manageMessages();
     SuperviseLink();
@@ -334,6 +336,7 @@ void CentralLink::manageMessages() {
     QStringList packets = VarnekBuff::CollectOutgoing();
     if (m_isRefused)
         packets.clear();
+    m_isCatchingUp &= !packets.isEmpty();
     Comm.ClearPacketsToSend();
     Comm.StrDevToFind = packets.isEmpty() ? QString() : u"CENTRAL"_s;
     for (const QString &packet : packets)

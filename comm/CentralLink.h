@@ -95,7 +95,8 @@ private:
     void CollectTrace(const QString &frame);
     void hideSyncNotice();
     void CorrectClockFromCentral();
-    void noticeSetClock();
+    void askForTime();
+    void superviseClock();
 
     tcp::Client m_socket;
     QString m_error;
@@ -105,6 +106,7 @@ private:
     bool m_reopenedForPackets = false;
     bool m_mayHaveMissedChanges = false;
     bool m_hadSession = false;
+    bool m_isCatchingUp = false; // what was stored without a session goes before anything new
     bool m_isRefused = false; // what this terminal has recorded, until the next session
     bool m_isTicking = false;
     QList<std::pair<qint64, std::function<void()>>>
@@ -129,4 +131,5 @@ private:
     qint64 m_requestStart;
     qint64 m_stageStart = 0;
     qint64 m_traceStart = 0;
+    qint64 m_timeAsked = 0;
 };

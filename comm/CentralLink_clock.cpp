@@ -67,18 +67,24 @@ void CentralLink::CollectTrace(const QString &frame) {
     }
 }
 
-// The program's clock runs by the computer's one, which a time server may set at any time, often just after
-// the start. The station's time still holds then, and is soon asked for again.
-void CentralLink::noticeSetClock() {
-    constexpr int leastMs = 1000;
-    const qint64 lead = clockwork::clockLead();
-    const qint64 moved = lead - std::exchange(m_clockLead, lead);
-    if (std::abs(moved) < leastMs)
-        return;
-    if (m_hasStationTime)
-        Regional::SetNow(Regional::SafeNow().addMSecs(-moved));
+void CentralLink::askForTime() {
+    m_timeAsked = clockwork::tickCount();
     if (!std::exchange(m_clockCorrectionPending, true))
         StartTrace();
+}
+
+// The program's clock runs by the computer's one, which a time server may set at any time, often just after
+// the start. The station's time still holds then, and is soon asked for again. So it is now and then: only
+// one of the two may have summer time.
+void CentralLink::superviseClock() {
+    constexpr int leastMs = 1000, everyMs = 5 * 60'000;
+    const qint64 lead = clockwork::clockLead();
+    const qint64 moved = lead - std::exchange(m_clockLead, lead);
+    const bool wasSet = std::abs(moved) >= leastMs;
+    if (wasSet && m_hasStationTime)
+        Regional::SetNow(Regional::SafeNow().addMSecs(-moved));
+    if (wasSet || clockwork::tickCount() - m_timeAsked >= everyMs)
+        askForTime();
 }
 
 // The station's time when it answered, later by the time that the exchange took, and by what has passed
@@ -94,7 +100,8 @@ void CentralLink::CorrectClockFromCentral() {
         now = VarnekUtiCommon::StampToDate(times->answered.stamp)
                   .addSecs(secondsBetween(times->sent.milliseconds, received) +
                            secondsBetween(received, clockwork::millisecondsToday()));
-        Regional::SetNow(now);
+        if (std::abs(Regional::SafeNow().secsTo(now)) > 1) // or it would go to and fro
+            Regional::SetNow(now);
         m_hasStationTime = true;
     }
     if (times && std::abs(Regional::SafeNow().secsTo(now)) <= 1)

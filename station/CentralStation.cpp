@@ -161,7 +161,7 @@ TerminalSession *CentralStation::sessionFor(const QString &terminal) {
 // Takes its port from a terminal that is not there.
 bool CentralStation::freePort() {
     const auto unused = std::find_if(m_sessions.begin(), m_sessions.end(),
-                                     [](const auto &session) { return session.second->isFree(); });
+                                     [](const auto &session) { return !session.second->isConnected(); });
     if (unused == m_sessions.end())
         return false;
     delete unused->second;
@@ -195,8 +195,7 @@ bool CentralStation::take(const QList<TerminalMessage> &messages, TerminalSessio
     for (int left = tries; left > 0; --left) {
         try {
             DbTransaction transaction;
-            const QList<TerminalMessage> fresh =
-                delivery == TerminalSession::MayComeAgain ? withoutRepeated(messages) : messages;
+            const QList<TerminalMessage> fresh = withoutRepeated(messages, delivery);
             Aftermath aftermath;
             for (const TerminalMessage &message : fresh)
                 store(message, aftermath);
@@ -213,17 +212,21 @@ bool CentralStation::take(const QList<TerminalMessage> &messages, TerminalSessio
             return true;
         } catch (const RunTimeError &failure) {
             qWarning().noquote() << "Not taken:" << failure.description();
+            constexpr int lockWaitExpired = 1205; // another terminal has stopped in the middle of a change
+            if (failure.number() == lockWaitExpired)
+                return false;
         }
     }
     return false;
 }
 
-// An exchange that broke off brings its last messages again, in their order: behind a new one all are new,
-// also those that look alike.
-QList<TerminalMessage> CentralStation::withoutRepeated(const QList<TerminalMessage> &messages) {
+// What the terminal has got no answer for comes again in an exchange, in its order: behind a new one all are
+// new, also those that look alike.
+QList<TerminalMessage> CentralStation::withoutRepeated(const QList<TerminalMessage> &messages,
+                                                       TerminalSession::Delivery delivery) {
     QList<TerminalMessage> fresh;
     for (const TerminalMessage &message : messages) {
-        if (isFirstTime(message) || !fresh.isEmpty())
+        if (isFirstTime(message) || !fresh.isEmpty() || delivery == TerminalSession::AtOnce)
             fresh << message;
     }
     forgetTaken(messages.first().sender);
@@ -386,11 +389,8 @@ void CentralStation::sendPresentStates() {
 // --- Each second
 
 void CentralStation::tick() {
-    if (!m_isOn) {
-        for (const auto &[terminal, session] : m_sessions)
-            session->supervise(false); // has messages that wait for the database
+    if (!m_isOn)
         return;
-    }
     readTerminals();
     processDatabaseMessages();
     const QSet<QString> waiting = TerminalQueue::terminalsWithMessages();

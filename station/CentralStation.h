@@ -47,7 +47,8 @@ private:
     bool freePort();
 
     bool take(const QList<TerminalMessage> &messages, TerminalSession::Delivery delivery);
-    QList<TerminalMessage> withoutRepeated(const QList<TerminalMessage> &messages);
+    QList<TerminalMessage> withoutRepeated(const QList<TerminalMessage> &messages,
+                                           TerminalSession::Delivery delivery);
     void forgetTaken(const QString &terminal);
     // What the messages of one transaction have to be followed by.
     struct Aftermath {

@@ -13,8 +13,15 @@ namespace {
 
 constexpr int atOnce = 500; // rows
 
-QString daysAgo(int days) {
-    return VarnekUtiCommon::DateToStamp(Regional::SafeNow().addDays(-days));
+QString daysBefore(const QDateTime &present, int days) {
+    return VarnekUtiCommon::DateToStamp(present.addDays(-days));
+}
+
+// As far as the plant's records go: a clock that runs ahead of them makes none older.
+QDateTime presentOfPlant() {
+    const QString latest =
+        database::query(u"SELECT MAX(GREATEST(Id_TUSince,LastResultWhen)) FROM z9macs"_s)->text(0, 0);
+    return std::min(Regional::SafeNow(), VarnekUtiCommon::StampToDate(latest));
 }
 
 QStringList idsOf(const QString &question) {
@@ -70,10 +77,12 @@ qsizetype moveRecords(const QString &table, const QString &machine, const QStrin
 qsizetype deleteLog() {
     const int days = std::max(1, settings().number(u"LogDays"_s));
     return database::execute(u"DELETE FROM z9logs WHERE DateTime<? LIMIT "_s + QString::number(atOnce),
-                             {daysAgo(days)});
+                             {daysBefore(Regional::SafeNow(), days)});
 }
 
 } // namespace
+
+History::History() : m_clockLead(clockwork::clockLead()) {}
 
 QList<History::Step> History::allSteps() {
     QList<Step> steps{{u"Logs"_s, {}}, {u"Sche"_s, {}}, {u"Regi"_s, {}}, {u"SPCD"_s, {}}};
@@ -85,7 +94,8 @@ QList<History::Step> History::allSteps() {
     return steps;
 }
 
-qsizetype History::work(const Step &step, const QString &oldest) {
+qsizetype History::work(const Step &step, const QDateTime &present) {
+    const QString oldest = daysBefore(present, settings().number(u"RealTimeDays"_s));
     if (!step.machine.isEmpty())
         return moveRecords(step.table, step.machine, oldest);
     if (step.table == u"Logs")
@@ -98,15 +108,28 @@ qsizetype History::work(const Step &step, const QString &oldest) {
         idsOf(u"SELECT Id FROM %1 WHERE %2<%3"_s.arg(sqlTable(step.table), moment, sqlText(oldest))));
 }
 
+bool History::wasClockSet() {
+    constexpr qint64 most = 60'000;
+    const qint64 lead = clockwork::clockLead();
+    return std::abs(lead - std::exchange(m_clockLead, lead)) > most;
+}
+
 void History::tick() {
     constexpr int roundMs = 3'600'000;
-    const int days = settings().number(u"RealTimeDays"_s);
-    if (m_left.isEmpty() && m_round.hasPassed(roundMs))
+    if (wasClockSet()) { // what was recorded since may have its time
+        m_left.clear();
+        m_round.begin();
+    }
+    if (settings().number(u"RealTimeDays"_s) <= 0)
+        return;
+    if (m_left.isEmpty() && m_round.hasPassed(roundMs)) {
         m_left = allSteps();
+        m_present = presentOfPlant();
+    }
     constexpr int stepsEach = 10;
-    for (int step = 0; step < stepsEach && !m_left.isEmpty() && days > 0; ++step) {
+    for (int step = 0; step < stepsEach && !m_left.isEmpty(); ++step) {
         DbTransaction transaction;
-        const bool isDone = work(m_left.first(), daysAgo(days)) < atOnce;
+        const bool isDone = work(m_left.first(), m_present) < atOnce;
         transaction.commit();
         if (isDone)
             m_left.removeFirst();

@@ -15,6 +15,8 @@ public:
         return true;
     }
 
+    void begin() { m_last = clockwork::tickCount(); }
+
 private:
     std::optional<qint64> m_last;
 };

@@ -10,6 +10,7 @@
 #include "data/people/Shif.h"
 #include "data/quality/ListedTask.h"
 #include "data/record/Tspr.h"
+#include "data/record/Tstu.h"
 #include "data/record/tstc.h"
 #include "platform/clock.h"
 #include "station/Settings.h"
@@ -100,8 +101,6 @@ public:
         row.Id_TU_ProdSince = m_productions.text(machine, 2);
     }
     void takeResult(const Mach &machine, Macs &row) const {
-        if (!m_results.has(machine))
-            return;
         row.LastResultId = m_results.text(machine, 1);
         row.LastResultWhen = m_results.text(machine, 2);
         row.LastResultPaused = quint8(m_results.text(machine, 3).toInt());
@@ -138,7 +137,7 @@ private:
     }
     static QString state(const Mach &machine, const QString &stamp) {
         return u"t.Id_TU,RIGHT(t.MachDate,14),(SELECT TUType FROM z9tius WHERE Id=t.Id_TU) FROM z9tstu t WHERE "_s +
-               machineUntil(machine.Id, stamp, key);
+               machineUntil(machine.Id, stamp, key) + Tstu::HoldsTime();
     }
     RowsByMachine m_states;
     RowsByMachine m_productions;

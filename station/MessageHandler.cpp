@@ -179,13 +179,11 @@ void MessageHandler::changeState(const Call &call) {
     const QString &machine = call[0];
     const QString stamp = stampOrNow(call[2]);
     const bool forceNew = call[3] == u"1"_s;
-    QString state = call[5];
-    const bool isWritten = !state.isEmpty() && !forceNew; // the terminal did it
-    if (!isWritten) {
-        if (state.isEmpty())
-            state = call[1] == u"1"_s ? machineStates::production(machine) : machineStates::unjustified;
+    const QString &state = call[5];
+    if (state.isEmpty())
+        machineStates::turn(machine, call[1] == u"1"_s, stamp, call[4], forceNew);
+    else if (forceNew) // else the terminal has written it
         machineStates::begin(machine, stamp, state, call[4], forceNew);
-    }
     m_monitor.changed(Monitor::TimeUsage, machine, stamp, call.message.sender);
 }
 

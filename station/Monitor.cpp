@@ -5,6 +5,7 @@
 #include "station/database.h"
 #include "station/dueMeasures.h"
 #include "station/machineStates.h"
+#include "station/simulatedPieces.h"
 #include "station/subscriptions.h"
 
 using namespace Qt::StringLiterals;
@@ -86,21 +87,24 @@ void Monitor::changePlannedStates(const QList<Mach> &machines) {
         const Macs &state = machine.State;
         if (state.Id_TUlimit.isEmpty() || state.Id_TUlimit > now)
             continue;
-        DbTransaction transaction;
-        const qint64 taken =
-            database::execute(u"UPDATE z9macs SET Id_TUnext='',Id_TUlimit='' WHERE Id=? AND Id_TUlimit=?"_s,
-                              {machine.Id, state.Id_TUlimit});
-        if (taken == 1 && !state.Id_TUnext.isEmpty())
-            machineStates::begin(machine.Id, state.Id_TUlimit, state.Id_TUnext, u"CENTRAL"_s);
-        transaction.commit();
-        changed(TimeUsage, machine.Id, state.Id_TUlimit);
+        database::guarded([&] {
+            DbTransaction transaction;
+            const qint64 taken = database::execute(
+                u"UPDATE z9macs SET Id_TUnext='',Id_TUlimit='' WHERE Id=? AND Id_TUlimit=?"_s,
+                {machine.Id, state.Id_TUlimit});
+            if (taken == 1 && !state.Id_TUnext.isEmpty())
+                machineStates::begin(machine.Id, state.Id_TUlimit, state.Id_TUnext, u"CENTRAL"_s);
+            transaction.commit();
+            changed(TimeUsage, machine.Id, state.Id_TUlimit);
+        });
     }
 }
 
 void Monitor::simulate(const QList<Mach> &machines) {
     const QDateTime now = Regional::SafeNow();
     for (const Mach &machine : machines) {
-        const Simulation::Change change = m_simulation.step(machine, now);
+        Simulation::Change change = Simulation::Nothing;
+        database::guarded([&] { change = m_simulation.step(machine, now); });
         const QString stamp = VarnekUtiCommon::DateToStamp(now);
         if (change != Simulation::Nothing) {
             changed(Production, machine.Id, stamp);
@@ -132,7 +136,7 @@ void Monitor::answerQuickUpdates(const QList<Mach> &machines) {
             setBits(machine, takenUp);
             DbTransaction transaction;
             const bool isSimulated = settings().isOn(u"Simulation"_s);
-            if (isSimulated && m_simulation.record(machine, slot, now))
+            if (isSimulated && simulatedPieces::record(machine, slot, now))
                 changed(Production, machine.Id, VarnekUtiCommon::DateToStamp(now));
             setBits(machine, done);
             transaction.commit();

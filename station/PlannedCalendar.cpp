@@ -235,6 +235,35 @@ void PlannedCalendar::ask(const QStringList &machines) {
     }
 }
 
+// The last one until now.
+static QString dueMoment(const QDateTime &now) {
+    const QTime time = QTime::fromString(settings().text(u"AutoCalendarUpdateAt"_s), u"HH:mm"_s);
+    const int weekDays = settings().number(u"AutoCalendarUpdateWeekDays"_s);
+    constexpr int week = 7;
+    for (int day = 0; time.isValid() && day <= week; ++day) {
+        const QDateTime moment = at(now.date().addDays(-day), time);
+        const int bit = moment.date().dayOfWeek() % week + 1; // Sunday is the first day
+        if (moment <= now && VarnekUtiCommon::IsBitSet(weekDays, bit))
+            return DateToStamp(moment);
+    }
+    return {};
+}
+
+void PlannedCalendar::askWhenDue() {
+    constexpr int minute = 60'000;
+    if (!m_look.hasPassed(minute) || !settings().isOn(u"AutoCalendarUpdate"_s))
+        return;
+    const QDateTime now = Regional::SafeNow();
+    const QString present = DateToStamp(now), last = settings().text(u"AutoCalendarUpdatedLast"_s);
+    const bool isKnown = !last.isEmpty() && last <= present; // else it begins with the next one
+    if (isKnown && dueMoment(now) <= last)
+        return;
+    database::execute(
+        u"REPLACE INTO z9conf (Id_Devi,Var,Val) VALUES ('CENTRAL','AutoCalendarUpdatedLast',?)"_s, {present});
+    if (isKnown)
+        ask({});
+}
+
 int PlannedCalendar::percentDone() const {
     return m_waiting.isEmpty() ? 100 : int(100 * (m_asked - m_waiting.size()) / m_asked);
 }

@@ -9,9 +9,18 @@ namespace {
 
 // Of the station alone.
 constexpr std::pair<const char *, const char *> ownSettings[] = {
-    {"CalcMTBFEvery", "60"}, {"CalcMTBFLimit", "10080"}, {"CalcOCE", "1"},
-    {"CalcOCEEvery", "5"},   {"CalcOEEEvery", "5"},      {"EnviPredictionsAreValidFor", "240"},
-    {"LogDays", "7"},        {"MaxPorts", "255"},        {"NotEmailSMTPPort", "25"},
+    {"AutoCalendarUpdate", "1"},
+    {"AutoCalendarUpdateAt", "08:00"},
+    {"AutoCalendarUpdateWeekDays", "2"},
+    {"CalcMTBFEvery", "60"},
+    {"CalcMTBFLimit", "10080"},
+    {"CalcOCE", "1"},
+    {"CalcOCEEvery", "5"},
+    {"CalcOEEEvery", "5"},
+    {"EnviPredictionsAreValidFor", "240"},
+    {"LogDays", "7"},
+    {"MaxPorts", "255"},
+    {"NotEmailSMTPPort", "25"},
     {"PortBase", "1001"},
 };
 

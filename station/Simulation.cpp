@@ -1,11 +1,7 @@
 #include "station/Simulation.h"
 
 #include "core/common/Regional.h"
-#include "core/common/modCommon.h"
 #include "data/machine/Tius.h"
-#include "data/machine/monitors.h"
-#include "data/order/Prpr.h"
-#include "data/order/orderOfPieces.h"
 #include "data/people/Shif.h"
 #include "data/record/Tstu.h"
 #include "station/Settings.h"
@@ -13,9 +9,7 @@
 #include "station/machineStates.h"
 #include "station/simulatedMeasures.h"
 #include "station/simulatedOrders.h"
-#include "station/workOrders.h"
-
-#include <QRandomGenerator>
+#include "station/simulatedPieces.h"
 
 using namespace Qt::StringLiterals;
 
@@ -25,13 +19,6 @@ constexpr auto central = "CENTRAL"_L1;
 const QString closed = u"UNS"_s;
 constexpr double shareOfShortStops = 0.4;
 constexpr double shareOfKnownStops = 0.5;
-
-QRandomGenerator chanceOf(const QString &machine, const QString &stamp) {
-    quint32 seed = 17;
-    for (const QChar c : machine + stamp)
-        seed = seed * 31 + c.unicode();
-    return QRandomGenerator(seed);
-}
 
 bool isRunning(const Mach &machine) {
     return machine.State.TUTypeCurrent == Tius::Production && !machine.State.Id_TU.isEmpty();
@@ -51,13 +38,6 @@ bool isSetByPerson(const Mach &machine) {
     return !period.GetStatusByTime(machine.Id, machine.State.Id_TUSince) || period.Id_Author != central;
 }
 
-// People record what the others make.
-bool countsPieces(const Mach &machine) {
-    constexpr int countsByItself = 0b111;
-    return (machine.Man & countsByItself) != 0 && (machine.Man & modCentralWin::SendsGood) != 0 &&
-           machine.State.CycleT > 0 && !machine.State.Id_Prod.isEmpty();
-}
-
 // Only what writes: most machines go on as they are, second after second.
 void beginState(const Mach &machine, const QString &stamp, const QString &state) {
     DbTransaction transaction;
@@ -65,13 +45,11 @@ void beginState(const Mach &machine, const QString &stamp, const QString &state)
     transaction.commit();
 }
 
-QString badProduct(const QString &product, int slot) {
-    return Prpr::ProdBadRel(product, slot).value(0, slot == 1 ? u"SCRAP"_s : u"REWORK"_s);
-}
-
 } // namespace
 
-Simulation::Simulation(int speed) : m_speed(std::max(1, speed)), m_start(Regional::SafeNow()) {}
+Simulation::Simulation(int speed) : m_speed(std::max(1, speed)), m_start(Regional::SafeNow()) {
+    simulatedPieces::begin(m_start);
+}
 
 // People decide when a machine goes on that they have switched off.
 const Simulation::Plan &Simulation::planFor(const Mach &machine) {
@@ -131,20 +109,16 @@ Simulation::Change Simulation::step(const Mach &machine, const QDateTime &now) {
     }
     const bool ends = !isShift(now) || (plan.end.isValid() && now >= plan.end);
     if (ends) {
-        DbTransaction transaction;
-        if (settings().isOn(u"DumpProdOnStop"_s))
-            recordAll(machine, now);
-        machineStates::begin(machine.Id, stamp, isShift(now) ? machineStates::unjustified : closed, central);
-        transaction.commit();
+        beginState(machine, stamp, isShift(now) ? machineStates::unjustified : closed);
         return State;
     }
     measure(machine, now);
-    const QDateTime last = std::max(VarnekUtiCommon::StampToDate(machine.State.Id_TUSince),
-                                    m_countedTo[0].value(machine.Id, m_start));
-    if (last.secsTo(now) < settings().number(u"MonProd"_s) || !countsPieces(machine))
+    const QString last = std::max(machine.State.Id_TUSince, machine.State.LastResultWhen);
+    if (VarnekUtiCommon::StampToDate(last).secsTo(now) < settings().number(u"MonProd"_s) ||
+        !simulatedPieces::areCounted(machine))
         return Nothing;
     DbTransaction transaction;
-    const bool hasMade = recordAll(machine, now);
+    const bool hasMade = simulatedPieces::recordAll(machine, now);
     transaction.commit();
     return hasMade ? Production : Nothing;
 }
@@ -197,57 +171,4 @@ void Simulation::endStop(const Mach &machine, const Plan &plan, const QDateTime 
     const QString next =
         state.Id_TU_Prod.isEmpty() ? machineStates::production(machine.Id) : state.Id_TU_Prod;
     machineStates::begin(machine.Id, VarnekUtiCommon::DateToStamp(now), next, central);
-}
-
-// Counted while the machine produced: each slot has a counter of its own.
-int Simulation::countedPieces(const Mach &machine, int slot, const QDateTime &now) {
-    const Macs &state = machine.State;
-    if (!countsPieces(machine) || !isRunning(machine))
-        return 0;
-    QDateTime &countedTo = m_countedTo[slot][machine.Id];
-    const QDateTime from =
-        std::max(VarnekUtiCommon::StampToDate(state.Id_TUSince), countedTo.isValid() ? countedTo : m_start);
-    const double luck = chanceOf(machine.Id, VarnekUtiCommon::DateToStamp(from)).generateDouble();
-    const double share[] = {0.85 + 0.15 * luck, 0.03 * luck, 0};
-    const int count = int(double(from.secsTo(now)) * state.CycleQ / state.CycleT * share[slot]);
-    if (count > 0)
-        countedTo = now;
-    return count;
-}
-
-bool Simulation::record(const Mach &machine, int slot, const QDateTime &now) {
-    const QString &good = machine.State.Id_Prod;
-    const int count = good.isEmpty() ? 0 : countedPieces(machine, slot, now);
-    if (count == 0)
-        return false;
-    const QString product = slot == 0 ? good : badProduct(good, slot);
-    const QString stamp = VarnekUtiCommon::DateToStamp(now);
-    const sche order = orderOfPieces::find({machine.Id, machine.LimProdToSche != 0, product, stamp});
-    database::write(ChangeRecord::insert(u"TSPR"_s)
-                        .key(modCommon::MakeUniqueName(central))
-                        .key(machine.Id + stamp)
-                        .value(order.OrderId)
-                        .key(product)
-                        .value(count)
-                        .value(0)
-                        .value(0)
-                        .value(count)
-                        .key(central)
-                        .value(stamp));
-    QSet<QString> orders{order.Id}; // what groups others is made for all that work
-    for (const orderOfPieces::Found &working : orderOfPieces::workingAt(machine.Id, stamp))
-        orders << working.Id;
-    for (const QString &counted : std::as_const(orders)) {
-        if (!counted.isEmpty())
-            workOrders::recompute(counted);
-    }
-    return true;
-}
-
-bool Simulation::recordAll(const Mach &machine, const QDateTime &now) {
-    const bool hasGood = record(machine, 0, now);
-    const bool hasMade = record(machine, 1, now) || hasGood;
-    if (hasMade)
-        simulatedOrders::goOn(machine, now);
-    return hasMade;
 }

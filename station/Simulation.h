@@ -14,8 +14,6 @@ public:
     enum Change { Nothing, Production, State };
     // To be called for each machine every second.
     Change step(const Mach &machine, const QDateTime &now);
-    // Records what the machine has made since the last time: 0 good, 1 scrap, 2 rework. False for nothing.
-    bool record(const Mach &machine, int slot, const QDateTime &now);
 
 private:
     struct Plan {
@@ -27,16 +25,13 @@ private:
     bool isShift(const QDateTime &now);
     bool closeGap(const Mach &machine, const QDateTime &now);
     void endStop(const Mach &machine, const Plan &plan, const QDateTime &now);
-    int countedPieces(const Mach &machine, int slot, const QDateTime &now);
-    bool recordAll(const Mach &machine, const QDateTime &now);
     void measure(const Mach &machine, const QDateTime &now);
 
     int m_speed;
     QDateTime m_start;
-    QSet<QString> m_begun;                    // machines that this run knows
-    QHash<QString, Plan> m_plans;             // by machine
-    QHash<QString, QDateTime> m_countedTo[3]; // by slot and machine
-    QHash<QString, QDateTime> m_measuredAt;   // by machine: when it was looked whether a sample is due
+    QSet<QString> m_begun;                  // machines that this run knows
+    QHash<QString, Plan> m_plans;           // by machine
+    QHash<QString, QDateTime> m_measuredAt; // by machine: when it was looked whether a sample is due
     QDateTime m_shiftLookedUp;
     bool m_isShift = true;
 };

@@ -160,30 +160,15 @@ void TerminalSession::processFrame(const QString &frame) {
     const int destinationField = isDirect ? 2 : 1;
     m_destinations = frame.section(u'~', destinationField, destinationField).trimmed();
     const int result = m_protocol.Process(frame);
-    if (!m_received.isEmpty() && !takeReceived(isDirect))
+    const QString answer = m_protocol.StrOut(); // the messages may lead to others for this terminal
+    // Without its answer the terminal keeps them, and sends them again.
+    const QList<TerminalMessage> messages = std::exchange(m_received, {});
+    if (!messages.isEmpty() && !m_taker(messages, isDirect ? AtOnce : InExchange))
         return end();
     if (result > 0)
-        send(m_protocol.StrOut());
+        send(answer);
     if (result == CommPort::Present && !m_hasOptions)
         sendOptions();
-}
-
-// False when the terminal must not get its answer: that tells it to forget its messages. Those that come at
-// once are nowhere else any more, and are kept until they can be stored.
-bool TerminalSession::takeReceived(bool isDirect) {
-    const QList<TerminalMessage> messages = std::exchange(m_received, {});
-    if (!isDirect)
-        return storeKept() && m_taker(messages, MayComeAgain);
-    m_unstored << messages;
-    storeKept();
-    return true;
-}
-
-// None may overtake those before it: a machine would end as it was.
-bool TerminalSession::storeKept() {
-    if (!m_unstored.isEmpty() && m_taker(m_unstored, SentOnce))
-        m_unstored.clear();
-    return m_unstored.isEmpty();
 }
 
 void TerminalSession::take(const VarnekCom::Message &message) {
@@ -214,7 +199,6 @@ void TerminalSession::sendDirect(const VarnekCom::Message &message, const QStrin
 }
 
 void TerminalSession::supervise(bool hasWaiting) {
-    storeKept();
     if (!m_socket)
         return;
     switch (m_protocol.CommManage(hasWaiting && !m_isRefused)) {

@@ -16,8 +16,8 @@ struct TerminalMessage : VarnekCom::Message {
 class TerminalSession : public QObject {
     Q_OBJECT
 public:
-    // After an exchange that broke off, its last messages come again.
-    enum Delivery { MayComeAgain, SentOnce };
+    // What the terminal has no receipt for comes again in an exchange.
+    enum Delivery { InExchange, AtOnce };
     // Stores what the terminal sent. False: not now.
     using Taker = std::function<bool(const QList<TerminalMessage> &messages, Delivery delivery)>;
     TerminalSession(QString terminal, Taker taker, QObject *parent);
@@ -26,8 +26,6 @@ public:
     int port() const { return m_server.serverPort(); }
     QString terminal() const { return m_terminal; }
     bool isConnected() const { return m_socket; }
-    // Nobody needs it now.
-    bool isFree() const { return !m_socket && m_unstored.isEmpty(); }
 
     // All three are dropped without a connection.
     void sendOptions();
@@ -48,8 +46,6 @@ private:
     void receive();
     void process(const QStringList &frames);
     void processFrame(const QString &frame);
-    bool takeReceived(bool isDirect);
-    bool storeKept();
     void take(const VarnekCom::Message &message);
     void send(const QString &frame);
     QString central() const;
@@ -69,7 +65,6 @@ private:
     QTimer m_restTimer;     // for a frame that may go on
     QString m_destinations; // of the frame that is being taken
     QList<TerminalMessage> m_received;
-    QList<TerminalMessage> m_unstored;
     bool m_hasOptions = false; // the terminal, in this session
     bool m_isRefused = false;  // what waits for it, until the next session
 };

@@ -24,6 +24,16 @@ CopyHolders &copyHolders();
 // disk, a lost connection.
 bool isHopeless(const RunTimeError &failure);
 
+// What is refused now is done again later; what comes behind it doesn't wait for that.
+template <typename Work>
+void guarded(const Work &work) {
+    try {
+        work();
+    } catch (const RunTimeError &failure) {
+        qWarning().noquote() << failure.description();
+    }
+}
+
 // Writes the columns in which two states of a row differ that shows how things are now.
 template <typename T>
 void writeLiveRow(const T &before, const T &after, const QString &key, const QString &id) {

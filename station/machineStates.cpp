@@ -1,19 +1,57 @@
 #include "station/machineStates.h"
 
 #include "core/common/modCommon.h"
+#include "data/machine/Mach.h"
 #include "data/machine/Tius.h"
 #include "data/record/Tstu.h"
+#include "data/record/maxTime.h"
+#include "station/Settings.h"
 #include "station/database.h"
+#include "station/simulatedPieces.h"
 #include "station/timeLine.h"
 
 using namespace Qt::StringLiterals;
+using VarnekUtiCommon::SecondsBetween;
 
 namespace machineStates {
 namespace {
 
-void setEnd(Tstu &period, const QString &end) {
-    period.EndTime = end;
-    period.Secs = end.isEmpty() ? 0 : VarnekUtiCommon::SecondsBetween(period.StartTime(), end);
+const QString central = u"CENTRAL"_s;
+
+void insert(const Tstu::Place &place) {
+    Tstu period;
+    period.FillRecord(modCommon::MakeUniqueName(central), place);
+    period.Secs = place.end.isEmpty() ? 0 : SecondsBetween(place.start, place.end);
+    period.Created = VarnekUtiCommon::GetNowStamp();
+    database::write(record::insertion(period));
+}
+
+// What is over its maximum time becomes a period of its own.
+void end(const Tstu &before, const QString &stamp) {
+    const QString machine = before.Id_Process(), start = before.StartTime();
+    const modMain::LimitedPeriod period =
+        modMain::GetMachineMaxTimeAndNext(machine, before.Id_TU, start, stamp);
+    database::write(ChangeRecord::update(u"TSTU"_s)
+                        .set(u"EndTime"_s, period.end)
+                        .set(u"Secs"_s, period.secs)
+                        .where(u"Id"_s, before.Id));
+    if (period.isCut())
+        insert({machine, period.end, stamp,
+                modMain::GetTimeUsageAfterMax(machine, start, before.Id_TU, period.cut), central});
+}
+
+// What the machine has made belongs to the state that ends.
+void recordPieces(const QString &machine, const QString &stamp) {
+    if (!settings().isOn(u"Simulation"_s) || !settings().isOn(u"DumpProdOnStop"_s))
+        return;
+    for (const Mach &known : Mach::LoadWithStates({machine}))
+        simulatedPieces::recordAll(known, VarnekUtiCommon::StampToDate(stamp));
+}
+
+// It was meant to follow the state that has ended now.
+void forgetPlanned(const QString &machine) {
+    database::execute(u"UPDATE z9macs SET Id_TUnext='',Id_TUlimit='' WHERE Id=? AND Id_TUnext<>''"_s,
+                      {machine});
 }
 
 } // namespace
@@ -31,22 +69,26 @@ void begin(const QString &machine, const QString &stamp, const QString &timeUsag
             ChangeRecord::update(u"TSTU"_s).setKey(u"Id_TU"_s, timeUsage).where(u"Id"_s, before.Id));
         return;
     }
-    Tstu period;
-    period.Id = modCommon::MakeUniqueName(u"CENTRAL"_s);
-    period.MachDate = machine + stamp;
-    period.Id_TU = timeUsage;
-    period.Id_Author = author;
-    period.Created = VarnekUtiCommon::GetNowStamp();
-    setEnd(period, Tstu::NextStart(machine, stamp));
-    if (hasBefore) {
-        setEnd(before, stamp);
-        database::write(ChangeRecord::update(u"TSTU"_s)
-                            .set(u"EndTime"_s, before.EndTime)
-                            .set(u"Secs"_s, before.Secs)
-                            .where(u"Id"_s, before.Id));
-    }
-    database::write(record::insertion(period));
+    recordPieces(machine, stamp);
+    const QString next = Tstu::NextStart(machine, stamp);
+    if (hasBefore)
+        end(before, stamp);
+    insert({machine, stamp, next, timeUsage, author});
     timeLine::closeOpen(machine, stamp);
+    if (next.isEmpty())
+        forgetPlanned(machine);
+}
+
+void turn(const QString &machine, bool on, const QString &stamp, const QString &author, bool forceNew) {
+    Tstu::HoldTimeLine(machine);
+    Tstu before;
+    if (!before.GetStatusByTime(machine, stamp))
+        return begin(machine, stamp, on ? production(machine) : unjustified, author);
+    const bool isOn = Tius::GetType(before.Id_TU) == Tius::Production;
+    if (isOn != on)
+        begin(machine, stamp, on ? production(machine) : unjustified, author);
+    else if (on && forceNew)
+        begin(machine, stamp, before.Id_TU, author, forceNew);
 }
 
 QHash<QString, int> types() {

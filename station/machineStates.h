@@ -5,9 +5,14 @@
 namespace machineStates {
 
 // The state counts from the stamp up to the next period that is recorded. Saying it twice changes nothing.
-// forceNew: a new period also when the machine is in that state already.
+// forceNew: a new period also when the machine is in that state already. Whoever asks, the state before ends
+// by the rules of the time sheet, and with the pieces that were made in it.
 void begin(const QString &machine, const QString &stamp, const QString &timeUsage, const QString &author,
            bool forceNew = false);
+
+// On or off, as a button says it: a machine that stands keeps the cause of its stop, one that produces the
+// state in which it does.
+void turn(const QString &machine, bool on, const QString &stamp, const QString &author, bool forceNew);
 
 // The type of each time usage.
 QHash<QString, int> types();

@@ -20,6 +20,7 @@
 #include <iostream>
 
 using namespace Qt::StringLiterals;
+using database::guarded;
 
 namespace {
 
@@ -64,12 +65,18 @@ bool isUpToDate() {
     return false;
 }
 
+// When a terminal has stopped in the middle of a change, the others don't wait for it for long. False without
+// the database.
+bool limitWaiting() {
+    return edb().execute(u"SET SESSION innodb_lock_wait_timeout=1"_s) >= 0;
+}
+
 // False with a message when nothing opens.
 bool openCompany(const Arguments &arguments) {
     const QString server = arguments.text(u"db"_s);
     const QString error = company::open(server.section(u':', 0, 0), server.section(u':', 1).toInt(),
                                         arguments.text(u"company"_s));
-    if (error.isEmpty() && settings().read())
+    if (error.isEmpty() && settings().read() && limitWaiting())
         return isUpToDate();
     std::cerr << "The company's database can't be opened. " << error.toStdString() << std::endl;
     return false;
@@ -131,26 +138,18 @@ private:
         std::cerr << "Port " << port << " for " << what.toStdString() << " is in use." << std::endl;
         return false;
     }
-    // What the database refuses now is done again in a second.
-    template <typename Work>
-    static void guarded(const Work &work) {
-        try {
-            work();
-        } catch (const RunTimeError &failure) {
-            qWarning().noquote() << failure.description();
-        }
-    }
     void tick() {
         if (!edb().ConRead())
             company::reopen();
         // While the database is away terminals keep their messages.
-        if (!settings().read() || edb().execute(u"DO 1+1"_s) < 0)
+        if (!settings().read() || !limitWaiting())
             return m_central.endSessions();
         guarded([this] { m_central.tick(); });
         if (m_services.isOn(Half::Monitor)) {
             guarded([this] { m_monitor.tick(); });
             guarded([this] { m_failureCauses.tick(); });
             guarded([this] { m_history.tick(); });
+            guarded([this] { m_calendar.askWhenDue(); });
             guarded([this] { m_calendar.tick(); });
         }
         m_tasks->tick();

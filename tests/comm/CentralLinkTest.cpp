@@ -136,11 +136,14 @@ TEST_F(CentralLinkTest, TakesOnlyAPortThatExists) {
 
 TEST_F(CentralLinkTest, NoticesASilentStationAndComesBack) {
     connectLink();
+    tickAfter(3); // what was stored before goes first
+    ASSERT_TRUE(until([&] { return hasSent(u"station #O000001"_s) && !link->Comm.IntCommState(); }));
+    tickAfter(3);
     EXPECT_TRUE(VarnekCom::SendToCentral(u"1"_s, u"[OS]|M1|confirmed"_s));
     EXPECT_TRUE(until([&] { return !station.wire.filter(u"station #K"_s).isEmpty(); }));
     station.disturb = [](QByteArray &bytes, StationSide::Direction) { bytes.clear(); };
     EXPECT_TRUE(VarnekCom::SendToCentral(u"2"_s, u"[OS]|M1|0"_s)) << "the line is dead, but nobody knows yet";
-    EXPECT_EQ(waitingMessages(), 1);
+    EXPECT_EQ(waitingMessages(), 0);
     station.endSession();
     ASSERT_TRUE(until([&] { return !VarnekCom::link.sendDirect(u"x"_s, {}); }));
     station.disturb = {};
@@ -158,13 +161,16 @@ TEST_F(CentralLinkTest, NoticesASilentStationAndComesBack) {
     const QObject listener;
     QObject::connect(&plantChanges(), &PlantChanges::missed, &listener, [&missed] { ++missed; });
     connectLink();
+    EXPECT_TRUE(VarnekCom::SendToCentral(u"1"_s, u"[OS]|M1|2"_s));
     tickAfter(3);
-    EXPECT_TRUE(until([&] { return station.received().size() == 4; }));
+    EXPECT_TRUE(until([&] { return station.received().size() == 5; }));
     EXPECT_TRUE(machines.haveChanged()) << "meanwhile nobody told of changes";
     EXPECT_EQ(missed, 1);
     const QString received = station.received().join(u' ');
     EXPECT_LT(received.indexOf(u"[OS]|M1|0"_s), received.indexOf(u"[OS]|M1|1"_s))
         << "a link that is closed or dead stores what was meant to go at once";
+    EXPECT_LT(received.indexOf(u"[OS]|M1|1"_s), received.indexOf(u"[OS]|M1|2"_s))
+        << "nothing overtakes it, or the machine would end as it was";
     EXPECT_FALSE(received.contains(u"confirmed"_s));
 }
 
@@ -335,5 +341,9 @@ TEST_F(CentralLinkTest, SetsTheClockByTheStation) {
     // Set back by half a second between question and answer.
     receive(answer(u"20510101000001000"_s, u"2024010511000039600000"_s));
     EXPECT_EQ(Regional::SafeNow(), QDateTime(QDate(2024, 1, 5), QTime(11, 0), Qt::UTC));
+    // Summer time begins at the station, and this computer has another zone.
+    tickAfter(300);
+    receive(answer(u"20510101000500500300500"_s, u"2024010512050043500000"_s));
+    EXPECT_EQ(Regional::SafeNow().time(), QTime(12, 5));
     VarnekLan::messageBox = {};
 }

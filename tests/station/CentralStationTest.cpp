@@ -4,6 +4,7 @@
 #include "core/localstore/modDatabases.h"
 #include "core/system/ProgramState.h"
 #include "data/record/Regi.h"
+#include "data/record/Tstu.h"
 #include "tests/station/TerminalWire.h"
 #include "tests/support/LocalFolder.h"
 #include "tests/support/MailServer.h"
@@ -440,21 +441,57 @@ TEST_F(CentralStationTest, GoesOnAfterAChangeThatCannotBeDone) {
     EXPECT_EQ(database().run(u"SELECT Id,`Order` FROM z9unit"_s), u"PCS\t3\n"_s);
 }
 
-// Nobody sends a direct message again.
-TEST_F(CentralStationTest, KeepsDirectMessagesThatCannotBeStoredNow) {
-    TerminalWire terminal(station->port(), u"T01"_s);
-    database().run(u"RENAME TABLE z9logs TO elsewhere"_s);
+// The terminal keeps what it has no receipt for, and sends it again in an exchange.
+TEST_F(CentralStationTest, ConfirmsNoPressThatCannotBeStored) {
     const QString now = VarnekUtiCommon::GetNowStamp();
-    terminal.direct(now, u"CENTRAL"_s, u"[T2]|ANA|0|P|kept"_s, u"Unit\tIU\tPCS|1\tId=PCS"_s);
+    const auto press = [&](const QString &text) { return u"[T2]|ANA|0|P|"_s + text; };
+    auto terminal = std::make_unique<TerminalWire>(station->port(), u"T01"_s);
+    terminal->direct(now, u"CENTRAL"_s, press(u"stored"_s));
+    database().run(u"RENAME TABLE z9logs TO elsewhere"_s);
+    EXPECT_THROW(terminal->direct(now, u"CENTRAL"_s, press(u"kept"_s)), std::runtime_error);
     database().run(u"RENAME TABLE elsewhere TO z9logs"_s);
-    terminal.direct(now, u"CENTRAL"_s, u"[SM]"_s, u"Unit\tIU\tPCS|2\tId=PCS"_s);
-    QElapsedTimer time;
-    time.start();
-    const QString question = u"SELECT Text FROM z9logs WHERE Proc='P'"_s;
-    while (database().run(question).isEmpty() && time.elapsed() < 10'000)
-        continue;
-    EXPECT_EQ(database().run(question), u"kept\n"_s);
-    EXPECT_EQ(database().run(u"SELECT `Order` FROM z9unit WHERE Id='PCS'"_s), u"2\n"_s) << "in their order";
+    terminal = std::make_unique<TerminalWire>(station->port(), u"T01"_s);
+    terminal->send(u"#W"_s + TerminalWire::field(u"T01"_s));
+    terminal->readUntil(u"CENTRAL"_s);
+    terminal->send(u"#S000002"_s);
+    terminal->readUntil(u"#R000002"_s);
+    terminal->send(u"#N000002~CENTRAL~%1~%2~~%1~%3~~"_s.arg(now, press(u"stored"_s), press(u"kept"_s)));
+    terminal->readUntil(u"#O000002"_s);
+    EXPECT_EQ(database().run(u"SELECT Text FROM z9logs WHERE Proc='P' ORDER BY Id"_s), u"stored\nkept\n"_s);
+}
+
+// T02 has stopped in the middle of a change of M1.
+TEST_F(CentralStationTest, NobodyWaitsForATerminalThatHasStopped) {
+    database().run(u"INSERT INTO z9mach (Id) VALUES ('M1')"_s);
+    const QString now = VarnekUtiCommon::GetNowStamp(), off = u"[OS]|M1|0|%1|1|ANA"_s.arg(now);
+    TerminalWire terminal(station->port(), u"T01"_s);
+    TerminalWire other(station->port(), u"T03"_s);
+    {
+        DbTransaction frozen;
+        Tstu::HoldTimeLine(u"M1"_s);
+        terminal.send(u"#D0000000001"_s + QStringList{now, u"T01"_s, u"CENTRAL"_s, off, {}}.join(u'~') +
+                      u']');
+        QElapsedTimer time;
+        time.start();
+        other.synchronize();
+        EXPECT_LT(time.elapsed(), 4000);
+        EXPECT_THROW(terminal.synchronize(), std::runtime_error) << "it keeps its press";
+    }
+    TerminalWire(station->port(), u"T01"_s).direct(now, u"CENTRAL"_s, off);
+    EXPECT_EQ(database().run(u"SELECT Id_TU FROM z9tstu"_s), u"FAI\n"_s);
+}
+
+// It hears of its dashboard in the middle of the exchange.
+TEST_F(CentralStationTest, AnswersATerminalThatItTellsSomethingMeanwhile) {
+    database().run(u"INSERT INTO z9mach (Id,`Desc`) VALUES ('M1','Press')"_s);
+    TerminalWire terminal(station->port(), u"T01"_s);
+    terminal.send(u"#W"_s + TerminalWire::field(u"T01"_s));
+    terminal.readUntil(u"CENTRAL"_s);
+    terminal.send(u"#S000001"_s);
+    terminal.readUntil(u"#R000001"_s);
+    terminal.send(u"#N000001~CENTRAL~20240105080000~[D4]|0|en|ANA|A1|M1|T01~~"_s);
+    const QString answer = terminal.readUntil(u"#O000001"_s);
+    EXPECT_TRUE(answer.contains(u"[D5]|M1"_s) && answer.endsWith(u"#O000001"_s)) << answer.toStdString();
 }
 
 TEST_F(CentralStationTest, DeliversMessagesFromTheDatabase) {

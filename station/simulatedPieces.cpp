@@ -1,0 +1,98 @@
+#include "station/simulatedPieces.h"
+
+#include "core/common/modCommon.h"
+#include "core/db/keyRange.h"
+#include "data/machine/Tius.h"
+#include "data/machine/monitors.h"
+#include "data/order/Prpr.h"
+#include "data/order/orderOfPieces.h"
+#include "station/Settings.h"
+#include "station/database.h"
+#include "station/simulatedOrders.h"
+#include "station/workOrders.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr auto central = "CENTRAL"_L1;
+
+QString badProduct(const QString &product, int slot) {
+    return Prpr::ProdBadRel(product, slot).value(0, slot == 1 ? u"SCRAP"_s : u"REWORK"_s);
+}
+
+QString &earliest() {
+    static QString stamp;
+    return stamp;
+}
+
+QDateTime countedTo(const Mach &machine, const QString &product, const QString &stamp) {
+    const QString since = std::max(machine.State.Id_TUSince, earliest());
+    const QStringList last =
+        database::query(u"SELECT RIGHT(MachDate,14) FROM z9tspr WHERE "_s +
+                            machineRange(machine.Id, since, stamp) +
+                            u" AND Id_Prod=? AND Id_Author=? ORDER BY MachDate DESC LIMIT 1"_s,
+                        {product, QString(central)})
+            ->texts(0);
+    return VarnekUtiCommon::StampToDate(last.value(0, since));
+}
+
+int countedPieces(const Mach &machine, int slot, const QString &product, const QDateTime &now) {
+    const QDateTime from = countedTo(machine, product, VarnekUtiCommon::DateToStamp(now));
+    const double luck = chanceOf(machine.Id, VarnekUtiCommon::DateToStamp(from)).generateDouble();
+    const double share[] = {0.85 + 0.15 * luck, 0.03 * luck, 0};
+    return int(double(from.secsTo(now)) * machine.State.CycleQ / machine.State.CycleT * share[slot]);
+}
+
+} // namespace
+
+void simulatedPieces::begin(const QDateTime &now) {
+    earliest() = VarnekUtiCommon::DateToStamp(now.addSecs(-settings().number(u"MonProd"_s)));
+}
+
+bool simulatedPieces::areCounted(const Mach &machine) {
+    constexpr int countsByItself = 0b111;
+    const Macs &state = machine.State;
+    return (machine.Man & countsByItself) != 0 && (machine.Man & modCentralWin::SendsGood) != 0 &&
+           state.CycleT > 0 && !state.Id_Prod.isEmpty() && state.TUTypeCurrent == Tius::Production &&
+           !state.Id_TU.isEmpty();
+}
+
+bool simulatedPieces::record(const Mach &machine, int slot, const QDateTime &now) {
+    if (!areCounted(machine))
+        return false;
+    const QString &good = machine.State.Id_Prod;
+    const QString product = slot == 0 ? good : badProduct(good, slot);
+    const int count = countedPieces(machine, slot, product, now);
+    if (count <= 0)
+        return false;
+    const QString stamp = VarnekUtiCommon::DateToStamp(now);
+    const sche order = orderOfPieces::find({machine.Id, machine.LimProdToSche != 0, product, stamp});
+    database::write(ChangeRecord::insert(u"TSPR"_s)
+                        .key(modCommon::MakeUniqueName(central))
+                        .key(machine.Id + stamp)
+                        .value(order.OrderId)
+                        .key(product)
+                        .value(count)
+                        .value(0)
+                        .value(0)
+                        .value(count)
+                        .key(central)
+                        .value(stamp));
+    QSet<QString> orders{order.Id}; // what groups others is made for all that work
+    for (const orderOfPieces::Found &working : orderOfPieces::workingAt(machine.Id, stamp))
+        orders << working.Id;
+    for (const QString &counted : std::as_const(orders)) {
+        if (!counted.isEmpty())
+            workOrders::recompute(counted);
+    }
+    return true;
+}
+
+bool simulatedPieces::recordAll(const Mach &machine, const QDateTime &now) {
+    const bool hasGood = record(machine, 0, now);
+    const bool hasMade = record(machine, 1, now) || hasGood;
+    if (hasMade)
+        simulatedOrders::goOn(machine, now);
+    return hasMade;
+}

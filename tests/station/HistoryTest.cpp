@@ -1,0 +1,40 @@
+#include "station/History.h"
+#include "core/common/VarnekUtiCommon.h"
+#include "platform/clock.h"
+#include "tests/support/ScratchDatabase.h"
+
+using namespace Qt::StringLiterals;
+
+class HistoryTest : public DatabaseTest {
+protected:
+    ~HistoryTest() override { clockwork::unfreeze(); }
+    static void at(const QString &day) {
+        clockwork::freezeAt(VarnekUtiCommon::StampToDate(day + u"120000"_s));
+    }
+    // What has gone after a whole round.
+    static QString movedBy(History &history) {
+        constexpr int ticks = 20;
+        for (int tick = 0; tick < ticks; ++tick)
+            history.tick();
+        return database().run(u"SELECT IFNULL(GROUP_CONCAT(Id ORDER BY Id),'') FROM z9tspr_h"_s).trimmed();
+    }
+};
+
+// The server's clock is a year ahead for some seconds, while the station runs or just when it starts.
+TEST_F(HistoryTest, AWrongClockMovesNothing) {
+    database().run(
+        u"INSERT INTO z9mach (Id) VALUES ('M1');"
+        "INSERT INTO z9macs (Id,Id_TUSince) VALUES ('M1','20240515080000');"
+        "INSERT INTO z9tspr (Id,MachDate) VALUES ('A','M120240101080000'),('B','M120240501080000'),"
+        "('C','M120240515080000')"_s);
+    at(u"20240515"_s);
+    History running;
+    at(u"20250515"_s);
+    EXPECT_EQ(movedBy(running), QString());
+    History started;
+    EXPECT_EQ(movedBy(started), u"A"_s);
+    at(u"20240515"_s);
+    EXPECT_EQ(movedBy(running), u"A"_s);
+    clockwork::step(3'600'000);
+    EXPECT_EQ(movedBy(running), u"A"_s);
+}

@@ -1,0 +1,87 @@
+// How machines come from one state into the next, and what their live rows show of it.
+#include "station/machineStates.h"
+#include "core/common/VarnekUtiCommon.h"
+#include "core/db/EDB.h"
+#include "platform/clock.h"
+#include "station/LiveRows.h"
+#include "station/Settings.h"
+#include "tests/support/ScratchDatabase.h"
+
+using namespace Qt::StringLiterals;
+
+// M1 produces since eight.
+class MachineStatesTest : public DatabaseTest {
+protected:
+    MachineStatesTest() {
+        clockwork::freezeAt(VarnekUtiCommon::StampToDate(stamp(u"1200"_s)));
+        database().run(u"INSERT INTO z9mach (Id,Man) VALUES ('M1',9);"
+                       "INSERT INTO z9tius (Id,TUType,TypeDef,MaxTime,Id_TUNext) VALUES "
+                       "('PRO',0,1,0,''),('SET',0,0,0,''),"
+                       "('MECH',3,0,0,''),('BRK',1,0,30,'SET');INSERT INTO z9prod (Id) VALUES ('P');"
+                       "INSERT INTO z9macs (Id,Id_TU,Id_TUSince,Id_Prod,CycleT,CycleQ) VALUES "
+                       "('M1','PRO','20240515080000','P',1,1);"
+                       "INSERT INTO z9tstu (Id,MachDate,Id_TU) VALUES ('1','M120240515080000','PRO')"_s);
+    }
+    ~MachineStatesTest() override { clockwork::unfreeze(); }
+
+    static QString stamp(const QString &time) { return u"20240515"_s + time + u"00"_s; }
+    static void turn(bool on, const QString &time) {
+        machineStates::turn(u"M1"_s, on, stamp(time), u"ANA"_s, true);
+    }
+    static QString states() {
+        return database()
+            .run(u"SELECT GROUP_CONCAT(SUBSTRING(MachDate,11,4),Id_TU,SUBSTRING(EndTime,9,4) ORDER BY "
+                 "MachDate SEPARATOR ' ') FROM z9tstu"_s)
+            .trimmed();
+    }
+};
+
+TEST_F(MachineStatesTest, WhoeverEndsAStateTheRulesOfTheTimeSheetHold) {
+    database().run(u"UPDATE z9macs SET Id_TUnext='BRK',Id_TUlimit='20240515093000'"_s);
+    turn(false, u"0900"_s);
+    EXPECT_EQ(states(), u"0800PRO0900 0900FAI"_s);
+    EXPECT_EQ(database().run(u"SELECT Id_TUnext,Id_TUlimit FROM z9macs"_s), u"\t\n"_s)
+        << "what was planned behind the production ends no stop";
+    database().run(u"UPDATE z9tstu SET Id_TU='MECH' WHERE Id_TU='FAI'"_s);
+    turn(false, u"0900"_s);
+    turn(false, u"0905"_s);
+    EXPECT_EQ(states(), u"0800PRO0900 0900MECH"_s) << "the cause stays";
+    machineStates::begin(u"M1"_s, stamp(u"0910"_s), u"SET"_s, u"ANA"_s);
+    turn(true, u"0920"_s);
+    EXPECT_EQ(states(), u"0800PRO0900 0900MECH0910 0910SET0920 0920SET"_s);
+    machineStates::begin(u"M1"_s, stamp(u"1000"_s), u"BRK"_s, u"ANA"_s);
+    turn(true, u"1045"_s);
+    EXPECT_EQ(states(), u"0800PRO0900 0900MECH0910 0910SET0920 0920SET1000 1000BRK1030 1030SET1045 1045PRO"_s)
+        << "a break lasts half an hour at most";
+}
+
+TEST_F(MachineStatesTest, PiecesAreRecordedWhenAMachineStopsAndNeverLost) {
+    database().run(u"REPLACE INTO z9conf VALUES ('CENTRAL','Simulation','1')"_s);
+    settings().read();
+    const QString pieces = u"SELECT COUNT(*),SUM(QT)>3000 FROM z9tspr WHERE Id_Prod='P'"_s;
+    {
+        const DbTransaction refused; // somebody holds the order
+        turn(false, u"0900"_s);
+    }
+    EXPECT_EQ(database().run(pieces), u"0\tNULL\n"_s);
+    turn(false, u"0900"_s);
+    EXPECT_EQ(database().run(pieces), u"1\t1\n"_s);
+    database().run(u"DELETE FROM z9conf"_s);
+    settings().read();
+}
+
+TEST_F(MachineStatesTest, TheLiveRowShowsWhatHolds) {
+    const auto shown = [](const QString &change) {
+        database().run(change);
+        LiveRows().derive(Mach::LoadWithStates(), LiveRows::StateAndProduct);
+        return database().run(u"SELECT Id_TU,Id_Prod,PN FROM z9macs"_s).trimmed();
+    };
+    // Ids don't follow the clock.
+    EXPECT_EQ(
+        shown(
+            u"UPDATE z9tstu SET EndTime='20240515090000';INSERT INTO z9tstu (Id,MachDate,Id_TU,EndTime) "
+            "VALUES ('2','M120240515090000','MECH',''),('3','M120240515090000','SET','20240515090000');"
+            "INSERT INTO z9tspr (Id,MachDate,Id_Prod,PN,QT) VALUES ('1','M120240515090000','P','A-10',5)"_s),
+        u"MECH\tP\tA-10"_s);
+    EXPECT_EQ(shown(u"DELETE FROM z9tspr"_s), u"MECH"_s) << "its only production was a mistake";
+}
