@@ -5,6 +5,7 @@
 #include "data/order/orderOfPieces.h"
 #include "data/people/responsible.h"
 #include "data/record/activeProduction.h"
+#include "data/record/presentStamp.h"
 
 using namespace Qt::StringLiterals;
 
@@ -20,7 +21,7 @@ StoredProduction recordOnePiece(const QString &machine) {
     if (!place.machine.GetRecord(machine) || !modMain::GetShiftPeriod(machine, place.from, place.to))
         return {};
     place.calculation.GetRecord(place.machine.Id_Calc);
-    const QString now = VarnekUtiCommon::GetNowStamp();
+    const QString now = modMain::PresentStamp(machine);
     try {
         QString product = modMain::GetMachineActiveProduction(machine, now).Id_Prod;
         const orderOfPieces::Found order = orderOfPieces::find({machine, place.needsOrder(), product, now});

@@ -22,6 +22,7 @@
 #include "data/record/Tspr.h"
 #include "data/record/activeProduction.h"
 #include "data/record/materialFields.h"
+#include "data/record/presentStamp.h"
 #include "data/record/timeUsageAt.h"
 #include "data/recordTexts.h"
 #include "production/productionEntry.h"
@@ -125,7 +126,7 @@ bool Preparation::isAllowed() {
         return false;
     }
     m_entry.isNow = m_request.stamp.isEmpty();
-    m_entry.stamp = m_entry.isNow ? GetNowStamp() : m_request.stamp;
+    m_entry.stamp = m_entry.isNow ? modMain::PresentStamp(machine()) : m_request.stamp;
     const int lock = m_place.machine.LockRec;
     if (m_entry.isNow || lock == 0 || CurrentPerson().HasRole(Pers::Supervisor) ||
         VarnekUtiCommon::SecondsBetween(m_entry.stamp, GetNowStamp()) < qint64(lock) * 60)
@@ -184,7 +185,7 @@ bool Preparation::settleOrder() {
 // Nothing is made in the future.
 bool Preparation::isInPeriod() const {
     const QString now = GetNowStamp();
-    if (Shif::Holds(m_place.from, m_place.to, m_entry.stamp) && m_entry.stamp <= now)
+    if (Shif::Holds(m_place.from, m_place.to, m_entry.stamp) && (m_entry.isNow || m_entry.stamp <= now))
         return true;
     const QString end = std::min(m_place.to, now);
     VarnekLan::ShowMessage(u"OutOfWindow"_s, modMain::DateWithMidnight(m_place.from),

@@ -23,6 +23,7 @@
 #include "data/record/Tstu.h"
 #include "data/record/erpLedger.h"
 #include "data/record/materialFields.h"
+#include "data/record/presentStamp.h"
 #include "data/record/tsio.h"
 #include "scheduling/frmViewSchedule.h"
 #include "scheduling/newProduct.h"
@@ -281,7 +282,7 @@ void frmViewSchedule::StatusChange::change(Changing &one) {
     m_hasLaunched = m_ordersLaunched = false;
     if (!isConfirmed(one) || !isStillSame(one))
         return;
-    one.stamp = GetNowStamp();
+    one.stamp = modMain::PresentStamp(one.machine);
     if (m_status == Scst::Cancelled)
         return cancel(one);
     if (!prepare(one))
@@ -291,7 +292,7 @@ void frmViewSchedule::StatusChange::change(Changing &one) {
     while (stopsOthers(answer, one.stopping)) { // they have started since the question
         if (!isConfirmed(one) || !isStillSame(one))
             return;
-        one.stamp = GetNowStamp();
+        one.stamp = modMain::PresentStamp(one.machine);
         answer = ask(one);
     }
     if (answer.result != StatusCheck::Allowed)
@@ -505,7 +506,7 @@ bool frmViewSchedule::StatusChange::findStandard(Changing &one) const {
 
 bool frmViewSchedule::StatusChange::begin(Changing &one, bool othersStopped) {
     const sche &order = one.order;
-    one.stamp = GetNowStamp();
+    one.stamp = modMain::PresentStamp(one.machine);
     trace(one, othersStopped ? 130 : 50, othersStopped ? QString() : word(true));
 
     OrderStart start{.stamp = one.stamp,

@@ -11,6 +11,7 @@
 #include "data/quality/ListedTask.h"
 #include "data/record/Tspr.h"
 #include "data/record/Tstu.h"
+#include "data/record/presentStamp.h"
 #include "data/record/tstc.h"
 #include "platform/clock.h"
 #include "station/Settings.h"
@@ -247,7 +248,7 @@ void LiveRows::derive(const QList<Mach> &machines, Depth depth) {
     if (machines.isEmpty())
         return;
     const QDateTime now = Regional::SafeNow();
-    const Present present(machines, VarnekUtiCommon::DateToStamp(now), depth);
+    const Present present(machines, stampBefore(now, -modMain::longestSetback), depth);
     std::optional<Signals> signs;
     if (depth == WithSignals)
         signs.emplace(machines, now);

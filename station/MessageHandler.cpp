@@ -7,6 +7,7 @@
 #include "data/order/Scst.h"
 #include "data/people/dashboards.h"
 #include "data/record/Regi.h"
+#include "data/record/presentStamp.h"
 #include "platform/identity.h"
 #include "station/Settings.h"
 #include "station/TableFeed.h"
@@ -25,6 +26,15 @@ QString stampOrNow(const QString &stamp) {
     const QDateTime time = QDateTime::fromString(stamp, u"yyyyMMddHHmmss"_s);
     const QString latest = VarnekUtiCommon::DateToStamp(Regional::SafeNow().addSecs(mostAhead));
     return time.isValid() && stamp <= latest ? stamp : VarnekUtiCommon::GetNowStamp();
+}
+
+// Of something that has happened at the machine: now, or a while ago at a terminal that was cut off.
+QString momentOf(const QString &stamp, const QString &machine) {
+    constexpr int late = 60;
+    const QString given = stampOrNow(stamp), now = VarnekUtiCommon::GetNowStamp();
+    const QString present = modMain::PresentStamp(machine);
+    const bool isNow = VarnekUtiCommon::SecondsBetween(given, now) < late;
+    return isNow && present > now ? present : given;
 }
 
 } // namespace
@@ -177,7 +187,7 @@ void MessageHandler::tellCalendar(const Call &call) {
 // Machine, 1 on or 0 off, stamp, force a new period, person, state
 void MessageHandler::changeState(const Call &call) {
     const QString &machine = call[0];
-    const QString stamp = stampOrNow(call[2]);
+    const QString stamp = momentOf(call[2], machine);
     const bool forceNew = call[3] == u"1"_s;
     const QString &state = call[5];
     if (state.isEmpty())

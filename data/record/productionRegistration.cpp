@@ -11,6 +11,7 @@
 #include "data/record/Tspr.h"
 #include "data/record/erpLedger.h"
 #include "data/record/orderQuantities.h"
+#include "data/record/presentStamp.h"
 #include "data/record/productionRegistration_steps.h"
 
 using namespace Qt::StringLiterals;
@@ -199,7 +200,7 @@ Registration RegisterProduction(ProductionEntry &entry) {
     const modFields::KeepFieldSet callers;
     Registration result;
     if (entry.isNow)
-        entry.stamp = VarnekUtiCommon::GetNowStamp();
+        entry.stamp = modMain::PresentStamp(entry.machine);
     result.stamp = entry.stamp;
 
     FieldSet reportedFields;

@@ -2,6 +2,7 @@
 #include "station/machineStates.h"
 #include "core/common/VarnekUtiCommon.h"
 #include "core/db/EDB.h"
+#include "data/record/presentStamp.h"
 #include "platform/clock.h"
 #include "station/LiveRows.h"
 #include "station/Settings.h"
@@ -68,6 +69,25 @@ TEST_F(MachineStatesTest, PiecesAreRecordedWhenAMachineStopsAndNeverLost) {
     EXPECT_EQ(database().run(pieces), u"1\t1\n"_s);
     database().run(u"DELETE FROM z9conf"_s);
     settings().read();
+}
+
+// The order began at ten to three. Some minutes later it is two again.
+TEST_F(MachineStatesTest, InTheHourThatComesTwiceNothingHappensBeforeTheFirstOne) {
+    const auto at = [](const QString &time) {
+        clockwork::freezeAt(VarnekUtiCommon::StampToDate(u"20241027"_s + time));
+        return modMain::PresentStamp(u"M1"_s);
+    };
+    database().run(
+        u"INSERT INTO z9scst (Id,Id2,Id_Mach,Status,Created) VALUES ('1','O','M1',2,'20241027025000');"
+        "INSERT INTO z9tstu (Id,MachDate,Id_TU) VALUES ('9','M120991231000000','SET')"_s);
+    EXPECT_EQ(at(u"025500"_s), u"20241027025500"_s);
+    const QString moment = at(u"020000"_s);
+    EXPECT_EQ(moment, u"20241027025001"_s);
+    machineStates::turn(u"M1"_s, false, moment, u"ANA"_s, true);
+    EXPECT_EQ(at(u"020010"_s), u"20241027025002"_s);
+    LiveRows().derive(Mach::LoadWithStates(), LiveRows::StateAndProduct);
+    EXPECT_EQ(database().run(u"SELECT Id_TU FROM z9macs"_s), u"FAI\n"_s);
+    EXPECT_EQ(at(u"030000"_s), u"20241027030000"_s);
 }
 
 TEST_F(MachineStatesTest, TheLiveRowShowsWhatHolds) {
