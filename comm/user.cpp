@@ -85,13 +85,9 @@ bool UpdatePassOnlyOnline(const QString &server, int port, const QString &person
     const auto change = [&](Database &database, const QString &table, const QString &condition,
                             QVariantList values) {
         values.prepend(passwordDigest);
-        if (!formerDigest.isEmpty())
-            values << formerDigest;
-        return database.execute(u"UPDATE "_s + table + u" SET Pass=? WHERE "_s + condition +
-                                    (formerDigest.isEmpty() ? QString() : u" AND Pass=?"_s),
-                                values);
+        return database.execute(u"UPDATE "_s + table + u" SET Pass=? WHERE "_s + condition, values);
     };
-    if (!change(directory, u"user"_s, u"Id=? AND Id_User=?"_s, {personId, login}))
+    if (!change(directory, u"user"_s, u"Id_Comp=? AND Id=?"_s, {companyId, personId}))
         return false;
     const QList<Account> accounts = otherAccounts(directory, server, port, login, companyId);
     if (!error.isEmpty())
@@ -105,11 +101,12 @@ bool UpdatePassOnlyOnline(const QString &server, int port, const QString &person
                                    QString(company.DBIP + u':' + QString::number(company.DBPort)));
             continue;
         }
-        if (!change(database, u"z9pers"_s, u"Id=?"_s, {account.personId})) {
+        if (!change(database, u"z9pers"_s, u"Id=? AND Pass=?"_s, {account.personId, formerDigest})) {
             error = companyError;
             return false;
         }
-        if (!change(directory, u"user"_s, u"Id_Comp=? AND Id=?"_s, {company.Id, account.personId}))
+        if (!change(directory, u"user"_s, u"Id_Comp=? AND Id=? AND Pass=?"_s,
+                    {company.Id, account.personId, formerDigest}))
             return false;
     }
     return true;

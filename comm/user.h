@@ -8,12 +8,12 @@ namespace user {
 // Writes the person's row, new or changed.
 bool InsertUpdate(const QString &server, int port, const QString &companyId, const QString &personId,
                   const QString &login, const QString &passwordDigest, QString &error);
-// Changes the password wherever the login exists: in the directory, and in the databases of the other
-// companies. The user is told of each company whose database can't be reached. With a former digest only
-// where that was the password: whoever administers one company can't take over accounts of another.
+// Changes the password of the person's account, and of those that other companies have for the same login,
+// there also in their databases, where the former password was the same: a login may belong to somebody else
+// there. The user is told of each company whose database can't be reached.
 bool UpdatePassOnlyOnline(const QString &server, int port, const QString &personId, const QString &login,
                           const QString &passwordDigest, const QString &companyId, QString &error,
-                          const QString &formerDigest = {});
+                          const QString &formerDigest);
 // True also when there was no such row.
 bool Remove(const QString &server, int port, const QString &companyId, const QString &personId,
             QString &error);

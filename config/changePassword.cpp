@@ -20,10 +20,10 @@ using namespace Qt::StringLiterals;
 namespace {
 
 // As it is stored now. Nothing, and the user knows why, when nobody can tell.
-std::optional<bool> isPassword(const QString &typed) {
+std::optional<bool> isOwnDigest(const QString &digest) {
     const auto rows = edb().query(u"SELECT Pass FROM z9pers WHERE Id=?"_s, {program().person.Id});
     if (rows)
-        return rows->rowCount() > 0 && rows->text(0, 0) == CSHA256::SHA256(typed);
+        return rows->rowCount() > 0 && rows->text(0, 0) == digest;
     VarnekLan::ShowMessage(u"DatabaseAway"_s);
     return {};
 }
@@ -68,14 +68,14 @@ bool store(const QString &password, const QString &digest) {
 }
 
 // The same login may exist for other companies.
-bool storeInDirectory(const QString &digest) {
+bool storeInDirectory(const QString &digest, const QString &former) {
     const modGUI_Uti::MainServer server = modGUI_Uti::mainServer();
     const QString &company = program().company.CurrentCompanyId;
     const QString &person = program().person.Id;
     const QString login = user::GetId_User(server.host, server.port, company, person);
     QString error;
     // Also without a login: then this tells whether the directory could be asked at all.
-    if (user::UpdatePassOnlyOnline(server.host, server.port, person, login, digest, company, error))
+    if (user::UpdatePassOnlyOnline(server.host, server.port, person, login, digest, company, error, former))
         return true;
     record::tellRefused(VarnekLan::TranslateText(u"Users"_s).toLower());
     return false;
@@ -84,7 +84,12 @@ bool storeInDirectory(const QString &digest) {
 } // namespace
 
 void changePassword() {
-    if (questions::provePassword(u"PasswordActual"_s, &isPassword) != questions::Proof::Given)
+    QString former;
+    const auto isCurrent = [&](const QString &typed) {
+        former = CSHA256::SHA256(typed);
+        return isOwnDigest(former);
+    };
+    if (questions::provePassword(u"PasswordActual"_s, isCurrent) != questions::Proof::Given)
         return;
     const auto password = askNewPassword();
     if (!password)
@@ -95,6 +100,6 @@ void changePassword() {
         return;
     program().person.SessionPassword = *password;
     modGUI_Uti::RefreshRememberedPassword();
-    if (!CurrentPerson().HasRole(Pers::HasCentralAccount) || storeInDirectory(digest))
+    if (!CurrentPerson().HasRole(Pers::HasCentralAccount) || storeInDirectory(digest, former))
         VarnekLan::ShowMessage(u"NewPass3"_s);
 }

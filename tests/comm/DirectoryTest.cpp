@@ -71,20 +71,21 @@ TEST_F(DirectoryTest, ChangesThePasswordWhereverTheLoginExists) {
               ",'old'),"
               "('0000000001','C1','','old')"_s);
     database().run(u"INSERT INTO z9pers (Id,Pass) VALUES ('A1','old'),('B1','old'),('C1','old')"_s);
+    EXPECT_TRUE(user::UpdatePassOnlyOnline(server, port, u"ANA"_s, u"ana@x"_s, u"new"_s, u"0000000002"_s,
+                                           error, u"old"_s));
     EXPECT_TRUE(
-        user::UpdatePassOnlyOnline(server, port, u"ANA"_s, u"ana@x"_s, u"new"_s, u"0000000002"_s, error));
-    EXPECT_TRUE(user::UpdatePassOnlyOnline(server, port, u"C1"_s, {}, u"new"_s, u"0000000002"_s, error));
+        user::UpdatePassOnlyOnline(server, port, u"C1"_s, {}, u"new"_s, u"0000000002"_s, error, u"old"_s));
     EXPECT_EQ(directory(u"SELECT Id FROM user WHERE Pass='new' ORDER BY Id"_s), u"A1\nANA\n"_s);
     EXPECT_EQ(database().run(u"SELECT Id FROM z9pers WHERE Pass='new'"_s), u"A1\n"_s);
     ASSERT_EQ(messages.texts.size(), 1);
     EXPECT_TRUE(messages.texts[0].contains(u"ANA"_s) && messages.texts[0].contains(u"127.0.0.1:1"_s));
 
-    // Who resets a password must not get into accounts of other companies that have another one.
-    database().run(u"UPDATE z9pers SET Pass='own' WHERE Id='A1'"_s);
-    directory(u"UPDATE user SET Pass='own' WHERE Id='A1'"_s);
+    // Accounts of other companies that have another password are somebody else's, also with the same code.
+    database().run(u"UPDATE z9pers SET Pass='own',Id='ANA' WHERE Id='A1'"_s);
+    directory(u"UPDATE user SET Pass='own',Id='ANA' WHERE Id='A1'"_s);
     EXPECT_TRUE(user::UpdatePassOnlyOnline(server, port, u"ANA"_s, u"ana@x"_s, u"reset"_s, u"0000000002"_s,
                                            error, u"new"_s));
-    EXPECT_EQ(directory(u"SELECT Id FROM user WHERE Pass='reset'"_s), u"ANA\n"_s);
+    EXPECT_EQ(directory(u"SELECT Id_Comp FROM user WHERE Pass='reset'"_s), u"0000000002\n"_s);
     EXPECT_EQ(database().run(u"SELECT COUNT(*) FROM z9pers WHERE Pass='reset'"_s), u"0\n"_s);
 }
 
