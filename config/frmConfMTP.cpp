@@ -257,18 +257,14 @@ bool frmConfMTP::fillLists() {
     m_allTimeUsages = record::load<Tius>({.table = u"TiUs"_s, .orderBy = u"z9tius.Order"_s});
     if (!wasAnswered())
         return false;
-    const QStringList machines = Mach::LoadIdDesc(!CurrentPerson().HasRole(Pers::SuperAdministrator));
+    const QStringList machines = machineItems();
     const QStringList calculations = columnTexts({.table = u"Calc"_s, .fields = u"Id"_s, .orderBy = u"Id"_s});
     if (!wasAnswered())
         return false;
     {
         const ScopedValue filling(m_isFilling, true);
-        m_machines.clear();
         cmbMachine->clear();
-        for (const QString &row : machines) {
-            m_machines << row.section(u'\t', 0, 0);
-            cmbMachine->addItem(m_machines.last() + u'-' + row.section(u'\t', 1, 1));
-        }
+        cmbMachine->addItems(machines);
         cmbTimeUsage->clear();
         for (const Tius &state : std::as_const(m_allTimeUsages)) {
             if (state.TUType < Tius::Title)
@@ -283,10 +279,17 @@ bool frmConfMTP::fillLists() {
         cmbId_Calc->addItems(calculations);
         for (ui::CheckBox *day : chkWdays)
             day->setCaption(standards::dayName(day->index()));
-        cmbMachine->setListIndex(int(m_machines.indexOf(m_machine.Id)));
+        cmbMachine->setListIndex(VarnekUti::FindCodeItem(m_machine.Id, cmbMachine, false));
     }
     selectMachine();
     return true;
+}
+
+QStringList frmConfMTP::machineItems() {
+    QStringList items;
+    for (const QString &row : Mach::LoadIdDesc(!CurrentPerson().HasRole(Pers::SuperAdministrator)))
+        items << row.section(u'\t', 0, 0) + u'-' + row.section(u'\t', 1, 1);
+    return items;
 }
 
 // --- Machine and time usage
@@ -295,7 +298,7 @@ void frmConfMTP::selectMachine() {
     if (m_isFilling)
         return;
     const ui::WaitCursor wait(this);
-    const QString id = m_machines.value(cmbMachine->listIndex());
+    const QString id = cmbMachine->list(cmbMachine->listIndex()).section(u'-', 0, 0);
     m_machine = {};
     if (!id.isEmpty() && !m_machine.GetRecord(id))
         m_machine = {};
@@ -318,6 +321,8 @@ void frmConfMTP::showTimeUsages(const QString &chosen) {
 
 void frmConfMTP::timeUsageChosen() {
     const UsedTimeUsage *usage = chosenUsage();
+    if (!usage || usage->Id != m_usageElsewhere.Id)
+        m_usageElsewhere = usage ? *usage : UsedTimeUsage();
     showTimeUsageEntries(usage ? *usage : UsedTimeUsage());
     showProducts();
 }
@@ -388,6 +393,8 @@ void frmConfMTP::showProducts(const QString &words, const QString &chosen) {
 
 void frmConfMTP::productChosen() {
     const ProductStandard *standard = chosenStandard();
+    if (!standard || standard->Id != m_standardElsewhere.Id)
+        m_standardElsewhere = standard ? *standard : ProductStandard();
     showProductEntries(standard ? *standard : newStandard());
 }
 

@@ -33,6 +33,7 @@ private:
     void connectCommands();
     void leave();
     bool fillLists();
+    static QStringList machineItems(); // "id-description" of all that the person may configure now
 
     // --- What is shown
     void selectMachine();
@@ -140,10 +141,13 @@ private:
     RecordForm<ProductStandard> m_standardEntries;
     QList<ui::Widget *> m_pages[2];
     QList<Tius> m_allTimeUsages;
-    QStringList m_machines; // all that the person may configure
-    Mach m_machine;         // without an id: none is chosen
+    Mach m_machine; // without an id: none is chosen
     QList<UsedTimeUsage> m_usages;
     QList<ProductStandard> m_standards;
+    // The chosen rows as other machines know them: what was changed only here since counts as typed when all
+    // shall have it.
+    UsedTimeUsage m_usageElsewhere;
+    ProductStandard m_standardElsewhere;
     int m_productType = modMain::NoProduct; // of the one in the entries
     bool m_isFilling = false;
 

@@ -59,12 +59,16 @@ bool frmConfMTP::change(const Steps &steps) {
     const int answer = VarnekLan::ShowMessage(u"AskApplyToAllProcesses"_s);
     if (answer != VarnekLan::Yes && answer != VarnekLan::No)
         return false;
-    QStringList machines{m_machine.Id};
-    if (answer == VarnekLan::Yes) {
-        machines += m_machines;
-        machines.removeDuplicates();
-    }
-    return store([&](QString &reason) { return steps(machines, reason); });
+    return store([&](QString &reason) {
+        QStringList machines{m_machine.Id};
+        if (answer == VarnekLan::Yes) {
+            for (const QString &item : machineItems())
+                machines << item.section(u'-', 0, 0);
+            requireAnswer();
+            machines.removeDuplicates();
+        }
+        return steps(machines, reason);
+    });
 }
 
 // --- Time usages
@@ -110,8 +114,13 @@ void frmConfMTP::insertTimeUsage() {
     const bool isStored = change([&](const QStringList &machines, QString &reason) {
         const QStringList known = Mtp1::GetMachByTU(typed.timeUsage);
         requireAnswer();
+        const QStringList choosing = standards::machinesWithTimeUsages();
+        requireAnswer();
         const auto insert = [&](const QString &machine) {
-            if (machine != m_machine.Id && known.contains(machine, Qt::CaseInsensitive))
+            // One for which nobody has chosen any may have each: it would be left with just this one.
+            const bool needsIt = choosing.contains(machine, Qt::CaseInsensitive) &&
+                                 !known.contains(machine, Qt::CaseInsensitive);
+            if (machine != m_machine.Id && !needsIt)
                 return true;
             typed.setKeyOn(machine);
             return typed.Create(&reason);
@@ -126,13 +135,16 @@ void frmConfMTP::modifyTimeUsage() {
     if (!chosenUsage())
         return;
     const UsedTimeUsage former = *chosenUsage();
+    const UsedTimeUsage formerElsewhere = m_usageElsewhere;
     UsedTimeUsage typed = former;
     if (!takeUsage(typed, &former))
         return;
     const bool isOther = typed.timeUsage != former.timeUsage;
     if (isOther && Mtp2::CheckIfProdForTU(m_machine.Id, former.timeUsage))
         return tellUsage(m_machine.Id);
+    bool isForAll = false;
     const bool isStored = change([&](const QStringList &machines, QString &reason) {
+        isForAll = machines.size() > 1;
         const QStringList before = Mtp1::GetMachByTU(former.timeUsage);
         const QStringList after = Mtp1::GetMachByTU(typed.timeUsage);
         requireAnswer();
@@ -142,12 +154,13 @@ void frmConfMTP::modifyTimeUsage() {
         const QHash<QString, Mtp1> present = record::loadByIds<Mtp1>(ids);
         requireAnswer();
         const auto modify = [&](const QString &machine) {
+            const bool isOwn = machine == m_machine.Id;
+            const UsedTimeUsage &read = isOwn ? former : formerElsewhere;
             UsedTimeUsage now = typed;
             now.setKeyOn(machine);
             const auto there = present.constFind((machine + u'-' + former.timeUsage).toUpper());
             if (there != present.constEnd())
-                record::keepChangesOfOthers(now, former, *there);
-            const bool isOwn = machine == m_machine.Id;
+                record::keepChangesOfOthers(now, read, *there);
             if (!before.contains(machine, Qt::CaseInsensitive))
                 return !isOwn || now.Create(&reason);
             const bool isTaken = !isOwn && after.contains(machine, Qt::CaseInsensitive);
@@ -156,12 +169,15 @@ void frmConfMTP::modifyTimeUsage() {
                 return (isTaken ||
                         belongings::move(belongings::Of::MachineTimeUsage, key, now.Id, &reason)) &&
                        removeUsage(machine, former.timeUsage, reason) && (isTaken || now.Create(&reason));
-            return sendChanges<Mtp1>(now.Id, former, now, &reason);
+            return sendChanges<Mtp1>(now.Id, read, now, &reason);
         };
         return std::ranges::all_of(machines, modify) && plannedCalendar::renew(&reason, machines);
     });
-    if (isStored)
-        showTimeUsages(typed.timeUsage);
+    if (!isStored)
+        return;
+    if (isForAll)
+        m_usageElsewhere = {};
+    showTimeUsages(typed.timeUsage);
 }
 
 void frmConfMTP::deleteTimeUsage() {
@@ -188,18 +204,15 @@ void frmConfMTP::assignMachines() {
     const auto state = std::ranges::find(m_allTimeUsages, timeUsage, &Tius::Id);
     if (state == m_allTimeUsages.end())
         return;
-    const QStringList before = Mtp1::GetMachByTU(timeUsage);
+    const QStringList names = machineItems();
+    const QStringList before = wasAnswered() ? Mtp1::GetMachByTU(timeUsage) : QStringList();
     if (!wasAnswered()) {
         VarnekLan::ShowMessage(u"DatabaseAway"_s);
         return;
     }
-    QStringList names;
-    QStringList chosen;
-    for (int i = 0; i < m_machines.size(); ++i) {
-        names << cmbMachine->list(i);
-        if (before.contains(m_machines[i], Qt::CaseInsensitive))
-            chosen << names.last();
-    }
+    QStringList chosen = names;
+    chosen.removeIf(
+        [&](const QString &name) { return !before.contains(name.section(u'-', 0, 0), Qt::CaseInsensitive); });
     const EntryAnswer answer = the<frmEnterNumber>().InputForm(
         {.prompt = VarnekLan::GetMessageText(u"AssignPorcessToTU"_s, cmbTimeUsage->text()),
          .title = VarnekLan::TranslateText(u"Process"_s),
@@ -210,17 +223,18 @@ void frmConfMTP::assignMachines() {
         return;
     const bool isStored = store([&](QString &reason) {
         QStringList changed;
-        for (int i = 0; i < m_machines.size(); ++i) {
-            const bool was = chosen.contains(names[i]);
-            const bool is = answer.values.contains(names[i]);
+        for (const QString &name : names) {
+            const QString machine = name.section(u'-', 0, 0);
+            const bool was = chosen.contains(name);
+            const bool is = answer.values.contains(name);
             Mtp1 added;
-            added.SetKey(m_machines[i], timeUsage);
+            added.SetKey(machine, timeUsage);
             added.TakeOver(*state);
             if ((is && !was && !added.Create(&reason)) ||
-                (was && !is && !removeUsage(m_machines[i], timeUsage, reason)))
+                (was && !is && !removeUsage(machine, timeUsage, reason)))
                 return false;
             if (is != was)
-                changed << m_machines[i];
+                changed << machine;
         }
         return changed.isEmpty() || plannedCalendar::renew(&reason, changed);
     });
@@ -294,7 +308,7 @@ void frmConfMTP::insertProduct() {
             return next.Id != id && known.contains(next.Id, Qt::CaseInsensitive);
         });
         return std::ranges::all_of(added, [&](const auto &next) { return next.Create(&reason); }) &&
-               (m_copy ? pasteFields(added, reason) : keepFields(added, versionsBefore));
+               keepFields(added, versionsBefore) && (!m_copy || pasteFields(added, reason));
     });
     if (isStored)
         showProducts({}, id);
@@ -306,6 +320,10 @@ void frmConfMTP::modifyProduct() {
         return;
     const QString timeUsage = chosenUsage()->timeUsage;
     const ProductStandard former = *chosenStandard();
+    const ProductStandard formerElsewhere = m_standardElsewhere;
+    const auto asRead = [&](const Mtp2 &standard) -> const ProductStandard & {
+        return standard.Id == former.Id ? former : formerElsewhere;
+    };
     ProductStandard typed = former;
     if (!takeStandard(typed, &former))
         return;
@@ -314,7 +332,7 @@ void frmConfMTP::modifyProduct() {
     const auto replace = [&](const Mtp2 &before, QString &reason) {
         ProductStandard after = typed;
         after.setKeyOn(before.Machine(), timeUsage);
-        record::keepChangesOfOthers(after, former, before);
+        record::keepChangesOfOthers(after, asRead(before), before);
         return after.Create(&reason) &&
                VarnekCom::SendChange(
                    u"Upd ProF "_s + after.Id,
@@ -323,18 +341,14 @@ void frmConfMTP::modifyProduct() {
                belongings::move(belongings::Of::Standard, before.Id, after.Id, &reason) &&
                record::sendRemoval<Mtp2>(before.Id, &reason);
     };
+    bool isForAll = false;
     const bool isStored = change([&](const QStringList &machines, QString &reason) {
+        isForAll = machines.size() > 1;
         QStringList same; // the same start, or what holds now
         QStringList taken;
         if (isOther) {
-            QStringList before;
-            QStringList after;
-            for (const QString &machine : machines) {
-                before << machine + former.Id.mid(m_machine.Id.size());
-                after << machine + typed.Id.mid(m_machine.Id.size());
-            }
-            same = standards::existing(u"MTP2"_s, before);
-            taken = standards::existing(u"MTP2"_s, after);
+            same = standards::withSameStart(former, machines);
+            taken = standards::withSameStart(typed, machines);
         } else if (machines.size() > 1) {
             same = standards::counterparts(former);
         }
@@ -351,29 +365,28 @@ void frmConfMTP::modifyProduct() {
             if (!machines.contains(machine) || (isOther && isTaken && !isOwn))
                 return true;
             return isOther ? replace(standard, reason)
-                           : sendChanges<Mtp2>(standard.Id, former, typed, &reason);
+                           : sendChanges<Mtp2>(standard.Id, asRead(standard), typed, &reason);
         });
     });
-    if (isStored)
-        showProducts({}, typed.Id);
+    if (!isStored)
+        return;
+    if (isForAll)
+        m_standardElsewhere = {};
+    showProducts({}, typed.Id);
 }
 
+// What holds on other machines since another moment may be all that they have: it stays.
 void frmConfMTP::deleteProduct() {
     if (!chosenUsage() || !chosenStandard())
         return;
     const ProductStandard gone = *chosenStandard();
-    const QString timeUsage = chosenUsage()->timeUsage;
     const bool isStored = change([&](const QStringList &machines, QString &) {
-        const QStringList same = machines.size() > 1 ? standards::counterparts(gone) : QStringList();
+        const QStringList same = standards::withSameStart(gone, machines);
         requireAnswer();
-        const auto remove = [&](const QString &id) {
-            return Mtp2::Delete(id.section(u'-', 0, 0), timeUsage, gone.product,
-                                VarnekUtiCommon::StampOf(id)) == Mtp2::Deleted;
-        };
-        return remove(gone.Id) && std::ranges::all_of(same, [&](const QString &id) {
-                   const QString machine = id.section(u'-', 0, 0);
-                   return machine == m_machine.Id || !machines.contains(machine) || remove(id);
-               });
+        return std::ranges::all_of(same, [&](const QString &id) {
+            return Mtp2::Delete(id.section(u'-', 0, 0), gone.TimeUsage(), gone.product, gone.start) ==
+                   Mtp2::Deleted;
+        });
     });
     if (isStored)
         showProducts();

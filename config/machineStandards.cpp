@@ -83,6 +83,11 @@ QStringList standards::machinesWith(const QString &timeUsage, const QStringList 
     return found;
 }
 
+QStringList standards::machinesWithTimeUsages() {
+    const QString machine = u"SUBSTRING_INDEX(Id,'-',1)"_s;
+    return columnTexts({.table = u"MTP1"_s, .fields = u"DISTINCT "_s + machine + u" AS Id"_s});
+}
+
 static QString isFor(const QString &timeUsage, const QString &product) {
     return u"SUBSTRING_INDEX(SUBSTRING_INDEX(Id,'-',3),'-',-2)="_s + sqlText(timeUsage + u'-' + product);
 }
@@ -101,7 +106,7 @@ QHash<QString, Mtp2> standards::ofMachines(const QString &timeUsage, const QStri
 
 QStringList standards::counterparts(const ProductStandard &standard) {
     QMap<QString, QString> latest; // by machine
-    QStringList withSameStart;
+    QStringList others;
     const QString now = VarnekUtiCommon::GetNowStamp();
     for (const QString &id : columnTexts({.table = u"MTP2"_s,
                              .fields = u"Id"_s,
@@ -111,9 +116,16 @@ QStringList standards::counterparts(const ProductStandard &standard) {
         if (start <= now)
             latest.insert(id.section(u'-', 0, 0), id);
         if (start == standard.start)
-            withSameStart << id;
+            others << id;
     }
-    return latest.value(standard.Machine()) == standard.Id ? latest.values() : withSameStart;
+    return latest.value(standard.Machine()) == standard.Id ? latest.values() : others;
+}
+
+QStringList standards::withSameStart(const ProductStandard &standard, const QStringList &machines) {
+    QStringList ids;
+    for (const QString &machine : machines)
+        ids << machine + u'-' + standard.Id.section(u'-', 1);
+    return existing(u"MTP2"_s, ids);
 }
 
 void standards::fillNextTimeUsages(ui::ComboBox *list, const QList<Tius> &timeUsages) {

@@ -42,9 +42,12 @@ Standards productsOf(const QString &machine, const QString &timeUsage, const QSt
 QStringList existing(const QString &table, const QStringList &ids);
 // Of the machines those that use it.
 QStringList machinesWith(const QString &timeUsage, const QStringList &machines);
+QStringList machinesWithTimeUsages(); // for which any were chosen
 // What stands for the same on the machines that have it: of a standard that holds now the one that holds
 // there now, of an earlier or later one that with the same start.
 QStringList counterparts(const ProductStandard &standard);
+// Those that begin at the same moment.
+QStringList withSameStart(const ProductStandard &standard, const QStringList &machines);
 
 // By machine, the one that it has for the product at that moment; without one the first that follows.
 QHash<QString, Mtp2> ofMachines(const QString &timeUsage, const QString &product, const QString &moment);

@@ -157,6 +157,8 @@ TEST_F(StandardsTest, AllMachinesThatMakeAProductGetItsNewCycle) {
     set(u"txtOperationTime"_s, u"7"_s);
     press(u"cmdProdMod"_s);
     EXPECT_EQ(standard(u"CycleT,Opers,OperationTime"_s, u"IM01-0-HOUS100-%"_s), u"16|3|7"_s);
+    chooseProduct(u"IMP060"_s);
+    press(u"cmdCopy"_s); // of something else
     chooseProduct(u"HOUS100"_s);
     database().run(u"INSERT INTO z9prof (Id,Id2,Var) SELECT 'MOULD',Id,'MOULD' FROM z9mtp2 WHERE Id LIKE "
                    "'IM01-0-HOUS100-%'"_s);
@@ -226,4 +228,41 @@ TEST_F(StandardsTest, AMachineTakesOverWhatAnotherHas) {
     told.clear();
     press(u"cmdPaste"_s);
     EXPECT_EQ(told.size(), 1);
+}
+
+TEST_F(StandardsTest, WhatIsDecidedForAllReachesTheOthersAndTakesNothingElse) {
+    // What was changed here first goes to all later, also to machines that are new since the window was
+    // opened.
+    database().run(u"INSERT INTO z9mach (Id) VALUES ('NEW');INSERT INTO z9mtp1 (Id) VALUES ('NEW-BRK')"_s);
+    chooseUsage(u"BRK"_s);
+    set(u"txtMaxTime"_s, u"25"_s);
+    answers = {VarnekLan::No};
+    press(u"cmdTimeMod"_s);
+    press(u"cmdTimeMod"_s);
+    EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9mtp1 WHERE MaxTime=25"_s).toInt(), machines.toInt() + 1);
+    chooseUsage(u"0"_s);
+    chooseProduct(u"HOUS100"_s);
+    set(u"txtCycleT"_s, u"41"_s);
+    answers = {VarnekLan::No};
+    press(u"cmdProdMod"_s);
+    press(u"cmdProdMod"_s);
+    EXPECT_EQ(rows(u"SELECT GROUP_CONCAT(DISTINCT CycleT) FROM z9mtp2 WHERE Id LIKE '%-HOUS100-%'"_s),
+              u"41"_s);
+
+    // A version that only this machine has takes that of no other along.
+    const QString present = count(u"z9mtp2"_s, u"%-HOUS100-%"_s);
+    set(u"txtSinceDate"_s, u"01/06/2026 06:00:00"_s);
+    answers = {VarnekLan::No, VarnekLan::No};
+    press(u"cmdProdIns"_s);
+    ASSERT_EQ(count(u"z9mtp2"_s, u"%-HOUS100-20260601060000"_s), u"1"_s) << lastTold().toStdString();
+    press(u"cmdProdDel"_s);
+    EXPECT_EQ(count(u"z9mtp2"_s, u"%-HOUS100-%"_s), present);
+
+    // A machine for which nobody has chosen any state has all of them, and keeps them.
+    database().run(u"DELETE FROM z9mtp1 WHERE Id LIKE 'DB01-%' OR Id LIKE '%-BRK'"_s);
+    chooseMachine(u"IM02"_s);
+    setUsage(u"BRK"_s);
+    press(u"cmdTimeIns"_s);
+    EXPECT_EQ(count(u"z9mtp1"_s, u"DB01-%"_s), u"0"_s);
+    EXPECT_EQ(count(u"z9mtp1"_s, u"%-BRK"_s).toInt(), machines.toInt() - 1);
 }
