@@ -379,12 +379,12 @@ protected:
     }
 
     void replace(int row, const Record &record) { m_records[row] = record; }
-    // Others in the list may follow from a record that was inserted or modified.
-    virtual void adjustOthers(int) {}
+    // Others in the list may follow from a record that was inserted, modified or deleted.
+    virtual void adjustOthers() {}
     // After each change of the list.
     void afterChange(int row, Step step) {
-        if (step == Inserted || step == Modified)
-            adjustOthers(row);
+        if (step != Moved)
+            adjustOthers();
         if constexpr (requires(Record one) { one.Order = one.Order; }) {
             using Number = decltype(Record::Order);
             for (int i = 0; !m_kind.isBefore && i < m_records.size(); ++i)

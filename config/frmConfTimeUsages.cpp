@@ -335,15 +335,17 @@ void frmConfTimeUsages::search() {
     showChosen();
 }
 
-// A type has one state that stands for it.
-void frmConfTimeUsages::adjustOthers(int row) {
-    const State chosen = list()[row];
-    for (int i = 0; chosen.TypeDef != 0 && i < list().size(); ++i) {
-        State other = list()[i];
-        if (i == row || other.TypeDef == 0 || other.TUType != chosen.TUType)
+// Each type has one state that stands for it: the reserved one, unless another one was chosen.
+void frmConfTimeUsages::adjustOthers() {
+    for (int i = 0; i < list().size(); ++i) {
+        State reserved = list()[i];
+        if (!Tius::isReserved(reserved.Id))
             continue;
-        other.TypeDef = 0;
-        replace(i, other);
+        const bool isTaken = std::ranges::any_of(list(), [&](const Tius &other) {
+            return other.TypeDef != 0 && other.TUType == reserved.TUType && !Tius::isReserved(other.Id);
+        });
+        reserved.TypeDef = isTaken ? 0 : 1;
+        replace(i, reserved);
     }
 }
 

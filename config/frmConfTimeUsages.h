@@ -22,7 +22,7 @@ protected:
     QString usersOf(const State &state) const override;
     void deleteRecord() override;
     void choose(int row, Step step) override;
-    void adjustOthers(int row) override;
+    void adjustOthers() override;
     bool store(const Changes &changes, QString &reason) override;
     bool insert(const State &added, QString *reason) override;
     bool remove(const State &gone, QString *reason) override;
@@ -42,6 +42,7 @@ private:
     bool checkCode(const Tius &typed, const Tius *former) const;
     bool checkSchedule(const Tius &typed) const;
     bool checkDefault(const Tius &typed, const Tius *former) const;
+    bool mayChangeType(const State &typed, const State &former) const;
     void warnOfSharedSchedule(const Tius &typed, const Tius *former) const;
     bool followsAnother(const QString &id) const; // and the user is told
 

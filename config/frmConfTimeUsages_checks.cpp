@@ -6,7 +6,7 @@
 using namespace Qt::StringLiterals;
 
 bool frmConfTimeUsages::isRight(State &typed, const State *former) const {
-    typed.Id = typed.Id.toUpper();
+    takeInCapitals(typed);
     if (typed.Id == u"0") // so standards call all production
         typed.TUType = Tius::Production;
     VarnekUtiCommon::IsValidValue(typed.Url, VarnekUtiCommon::PairListValue); // as it is stored
@@ -36,6 +36,8 @@ bool frmConfTimeUsages::isRight(State &typed, const State *former) const {
         return false;
     if (becomesTitle && !isRenamed && isInUse(*former))
         return false;
+    if (former && !becomesTitle && !mayChangeType(typed, *former))
+        return false;
     warnOfSharedSchedule(typed, former);
     return true;
 }
@@ -62,6 +64,21 @@ bool frmConfTimeUsages::checkDefault(const Tius &typed, const Tius *former) cons
         return true;
     showPage(SecondPage);
     return refuse(chkTypeDef, u"OnlyOneTypeDef"_s);
+}
+
+// What machines did then is judged anew, also in the past.
+bool frmConfTimeUsages::mayChangeType(const State &typed, const State &former) const {
+    const State *stored = formerOf(former);
+    if (!stored || typed.TUType == stored->TUType || typed.TUType == former.TUType)
+        return true;
+    try {
+        return !usersOf::isRecordedState(stored->Id) ||
+               VarnekLan::ShowMessage(u"RecordedStateChangesType"_s, stored->Id, typed.TUTypeText()) ==
+                   VarnekLan::Yes;
+    } catch (const RunTimeError &) { // nobody knows
+        VarnekLan::ShowMessage(u"DatabaseAway"_s);
+        return false;
+    }
 }
 
 void frmConfTimeUsages::warnOfSharedSchedule(const Tius &typed, const Tius *former) const {

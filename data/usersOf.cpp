@@ -258,6 +258,11 @@ QString timeUsage(const QString &id) {
          {{recorded}, u"TSTU_h"_s, u"Id_TU"_s + same}});
 }
 
+bool isRecordedState(const QString &timeUsage) {
+    const QString same = u"Id_TU="_s + sqlText(timeUsage);
+    return !found({{{}, u"TSTU"_s, same}, {{}, u"TSTU_h"_s, same}}).isEmpty();
+}
+
 QString calculation(const QString &id) {
     const QString same = u"Id_Calc="_s + sqlText(id);
     return named({{{u"TheMachines"_s}, u"Mach"_s, same, u"Id"_s},

@@ -23,6 +23,7 @@ bool isProduced(const QString &product); // quantities are recorded: it stays go
 QString person(const QString &id);
 QString planOf(const QString &person); // machines of the coming days; the plan follows another id
 QString timeUsage(const QString &id);
+bool isRecordedState(const QString &timeUsage); // machines were in it
 QString calculation(const QString &id);
 QString valueList(const QString &id); // fields that offer it
 // What names a user-defined field by its variable: the conditions of its value list, and others. Of ProF or

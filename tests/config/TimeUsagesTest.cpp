@@ -120,6 +120,16 @@ TEST_F(TimeUsagesTest, ARecordedStateKeepsItsCodeAndStaysOne) {
         EXPECT_TRUE(isRefused(u"cmdDelete"_s, {}, {})) << table;
         EXPECT_TRUE(isRefused(u"cmdModify"_s, u"txtId"_s, u"NEW"_s)) << table;
         EXPECT_TRUE(isRefused(u"cmdModify"_s, u"cmbTUType"_s, QString::number(Tius::Title))) << table;
+        // Of another type only after a question.
+        const auto &accept = hand::control<>(window, u"cmdAccept"_s);
+        for (const VarnekLan::Answer answer : {VarnekLan::No, VarnekLan::Yes}) {
+            chooseState(u"OLD"_s);
+            set(u"cmbTUType"_s, QString::number(Tius::Failure));
+            answers = {answer};
+            press(window, u"cmdModify"_s);
+            EXPECT_TRUE(lastTold().contains(u"OLD"_s)) << table;
+            EXPECT_EQ(accept.enabled(), answer == VarnekLan::Yes) << table;
+        }
     }
 }
 
@@ -170,7 +180,20 @@ TEST_F(TimeUsagesTest, AnotherStateCanStandForItsType) {
     set(u"chkTypeDef"_s, u"1"_s);
     press(window, u"cmdModify"_s);
     press(window, u"cmdAccept"_s);
-    EXPECT_EQ(rows(u"SELECT GROUP_CONCAT(Id) FROM z9tius WHERE TypeDef<>0"_s), u"NEW"_s);
+    const auto standing = [&] {
+        return rows(u"SELECT GROUP_CONCAT(Id) FROM z9tius WHERE TypeDef<>0 AND TUType="_s + type);
+    };
+    EXPECT_EQ(standing(), u"NEW"_s);
+    // The reserved one takes it back, whether the other one is gone or only gives it up.
+    for (const QString &button : {u"cmdModify"_s, u"cmdDelete"_s}) {
+        database().run(u"UPDATE z9tius SET TypeDef=(Id='NEW') WHERE TUType="_s + type);
+        window.ShowIt();
+        chooseState(u"NEW"_s);
+        set(u"chkTypeDef"_s, u"0"_s);
+        press(window, button);
+        press(window, u"cmdAccept"_s);
+        EXPECT_EQ(standing(), u"FAI"_s) << button.toStdString();
+    }
 }
 
 TEST_F(TimeUsagesTest, ShowsTheLanguageWhoseTextIsWrong) {
