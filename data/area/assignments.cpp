@@ -135,6 +135,12 @@ public:
         if (!areas.isEmpty() && !hasAny(m_lines.secondsOf(id), areas))
             giveLine(id, areas.first());
     }
+    // With all areas in which they stand, each before those above it.
+    QStringList withAreasAbove(QStringList lines) const {
+        for (qsizetype i = 0; i < lines.size(); ++i)
+            lines << without(m_above.value(lines[i].toUpper()), lines + QStringList{top});
+        return lines;
+    }
     void takeLines(const QString &id, const QStringList &lines) { m_lines.remove(id, lines); }
     void takeMachines(const QString &id, const QStringList &machines) { m_machines.remove(id, machines); }
 
@@ -311,7 +317,7 @@ bool ShareAreas(const QString &line, const QStringList &areas, QString *error) {
 bool OpenWays(const QStringList &lines, QString *error) {
     const auto open = [&](AssignedTo kind) {
         Assignment assignment(kind, {});
-        for (const QString &line : lines) {
+        for (const QString &line : assignment.withAreasAbove(lines)) {
             for (const QString &id : assignment.lines().firstsOf(line))
                 assignment.openWay(id, line);
         }

@@ -182,3 +182,17 @@ TEST_F(LinesTest, ARefusedSaveLeavesEverythingAsItWas) {
     EXPECT_NE(rows(u"SELECT `Desc` FROM z9line WHERE Id='MOULD'"_s), u"Other"_s);
     EXPECT_TRUE(hand::control<>(window, u"cmdAccept"_s).enabled());
 }
+
+// A new level comes above the hall, and a machine moves there: who works on it finds the way from the top.
+TEST_F(LinesTest, NobodyLosesAMachineThatMovesWhileItsNewHallMoves) {
+    database().run(u"DELETE FROM z9peli WHERE Id_Pers='TWEBER' AND Id_Line IN ('HALL2','ASSY','PACK');"
+                   "REPLACE INTO z9pema (Id_Pers,Id_Mach) VALUES ('TWEBER','IM01')"_s);
+    add(u"SITE"_s, true, u"HALL2"_s);
+    chooseArea(u"ASSY"_s);
+    write(window, u"txtMachines"_s, u"AS01,AS02,AS03,IM01"_s);
+    press(window, u"cmdModify"_s);
+    save();
+    const QStringList areas = peli::LinesByPerson(u"TWEBER"_s).value(u"TWEBER"_s);
+    for (const QString &area : {u"SITE"_s, u"HALL2"_s, u"ASSY"_s})
+        EXPECT_TRUE(areas.contains(area)) << area.toStdString();
+}
