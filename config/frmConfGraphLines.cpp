@@ -107,7 +107,7 @@ void frmConfGraphLines::ShowIt(ui::Form *returnTo, const Opening &opening) {
         button->setVisible(isOfArea());
     m_first.reset();
     m_frame = {};
-    m_isUploaded = false;
+    m_newImage.clear();
     m_isChanged = false;
     cmdAccept->setEnabled(false);
     chooseTool(Selection);
@@ -212,6 +212,8 @@ void frmConfGraphLines::accept() {
     }
     if (overwrites &&
         VarnekLan::ShowMessage(u"ChangedMeanwhile"_s, m_opening.ids.join(u", "_s)) != VarnekLan::Yes)
+        return;
+    if (!sendImage())
         return;
     QString reason;
     bool isStored = false;

@@ -72,6 +72,7 @@ private:
     void moveSelected(int right, int down);
     void showPosition();
     void applyPosition();
+    bool hasRoom(int kind, double width, double height) const;
     void showTextMiddle();
     void keyDown(int &code);
 
@@ -89,6 +90,7 @@ private:
     void loadPlan();
     void takeSizeOfPlan();
     void upload();
+    bool sendImage();
     void removeImage();
     void drawBackground();
 
@@ -125,7 +127,7 @@ private:
     std::optional<QPointF> m_first; // corner of what is being drawn
     Background m_stored;
     Background m_background;
-    bool m_isUploaded = false; // others may have the former image under the same name
+    QString m_newImage; // the file that was chosen; it is sent when this is stored
     QPixmap m_plan;
     QPixmap m_fittedPlan; // at the size in which it is shown
     QPixmap m_frame;      // of a camera

@@ -54,7 +54,7 @@ frmConfGraphLines::Background frmConfGraphLines::readBackground() const {
 }
 
 bool frmConfGraphLines::storeBackground(QString *reason) const {
-    if (m_background == m_stored && !m_isUploaded)
+    if (m_background == m_stored && m_newImage.isEmpty())
         return true;
     return std::ranges::all_of(m_opening.ids, [&](const QString &id) {
         ChangeRecord change = ChangeRecord::update(table());
@@ -180,24 +180,41 @@ void frmConfGraphLines::takeSizeOfPlan() {
     m_background.ImgHeight = qint16(size.height());
 }
 
-// The former one stays on the server until this is stored, unless the new one takes its name.
 void frmConfGraphLines::upload() {
-    modGUI_Uti::ImageChoice image{.folder = m_imageFolder};
-    if (!modGUI_Uti::UploadImageFile(this, cdi1, table(), m_opening.ids.join(u','), image))
+    const QString path = modGUI_Uti::ChooseImageFile(cdi1, m_imageFolder);
+    if (path.isEmpty())
         return;
-    m_imageFolder = image.folder;
-    m_plan = ui::loadPixmap(cdi1->fileName());
+    m_newImage = path;
+    m_plan = ui::loadPixmap(path);
     m_fittedPlan = {};
     takeSizeOfPlan();
-    m_background.Img = image.extension;
-    m_isUploaded = true;
+    m_background.Img = path.section(u'.', -1);
     const ScopedValue filling(m_isFilling, true);
     txtBackImg->setText(m_background.Img);
     markChanged();
     showElements();
 }
 
+// It may take the name of the former one: who leaves without saving keeps that. When the server refuses it,
+// the former one shows again.
+bool frmConfGraphLines::sendImage() {
+    const ui::WaitCursor wait(this);
+    modGUI_Uti::ImageChoice image;
+    if (m_newImage.isEmpty() ||
+        modGUI_Uti::StoreImageFile(m_newImage, table(), m_opening.ids.join(u','), image))
+        return true;
+    m_newImage.clear();
+    m_background.Img = m_stored.Img;
+    m_background.ImgWidth = m_stored.ImgWidth;
+    m_background.ImgHeight = m_stored.ImgHeight;
+    fillSources();
+    loadPlan();
+    showElements();
+    return false;
+}
+
 void frmConfGraphLines::removeImage() {
+    m_newImage.clear();
     m_background.Img.clear();
     m_background.ImgWidth = m_background.ImgHeight = 0;
     m_plan = m_fittedPlan = {};

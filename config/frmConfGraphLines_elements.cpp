@@ -121,11 +121,12 @@ void frmConfGraphLines::canvasPressed(QPointF at) {
 
 void frmConfGraphLines::finishBox(QPointF at) {
     const QPointF first = *m_first;
-    // Gloves press twice.
-    if ((at - first).manhattanLength() < picMain->em() / 2)
+    const QRectF box = QRectF(first, QPointF(ui::rounded(at.x()), ui::rounded(at.y()))).normalized();
+    // Gloves press twice, and a flat box would show nothing: the other corner is still to come.
+    if ((at - first).manhattanLength() < picMain->em() / 2 ||
+        (m_tool == MachineBox && !hasRoom(GraphObject::Machine, box.width(), box.height())))
         return;
     m_first.reset();
-    const QRectF box = QRectF(first, QPointF(ui::rounded(at.x()), ui::rounded(at.y()))).normalized();
     switch (m_tool) {
     case MachineBox:
         addMachine(box);
@@ -260,7 +261,8 @@ void frmConfGraphLines::applyPosition() {
     if (!std::exchange(m_isPositionTyped, false))
         return;
     const auto typed = [](const ui::TextBox *box, double size) { return leadingNumber(box->text()) / size; };
-    if (GraphObject *element = selected()) {
+    GraphObject *element = selected();
+    if (element && hasRoom(element->ObjType, leadingNumber(txtW->text()), leadingNumber(txtH->text()))) {
         const GraphPoint first{typed(txtX, picMain->width()), typed(txtY, picMain->height())};
         element->setCoord(0, first);
         if (element->Coord(1))
@@ -268,6 +270,13 @@ void frmConfGraphLines::applyPosition() {
                 1, {first.X + typed(txtW, picMain->width()), first.Y + typed(txtH, picMain->height())});
     }
     showElements();
+}
+
+// A text stands above its box, which has no height.
+bool frmConfGraphLines::hasRoom(int kind, double width, double height) const {
+    const double least = picMain->em() / 2;
+    return kind == GraphObject::DrawnLine ||
+           (width >= least && (kind == GraphObject::FreeText || height >= least));
 }
 
 void frmConfGraphLines::showTextMiddle() {

@@ -145,7 +145,7 @@ bool GraphObject::SelectByPoint(double x, double y) const {
     if (m_points.isEmpty())
         return false;
     const QRectF box = bounds().adjusted(-inexactness, -inexactness, inexactness, inexactness);
-    return box.left() <= x && x <= box.right() && box.top() <= y && y <= std::max(box.bottom(), m_bandEnd);
+    return box.left() <= x && x <= box.right() && box.top() <= y && y <= std::max(box.bottom(), m_drawnEnd);
 }
 
 bool GraphObject::SelectByRect(double x1, double y1, double x2, double y2) const {
@@ -218,9 +218,9 @@ void GraphObject::DrawTile() {
             ? 0
             : std::max(BandLines * cellHeight, double(Canvas->textHeight(QString(TextTop).remove(u'\r'))));
     const double top = tile.y1() + cellHeight;
-    m_bandEnd = top + bandHeight;
+    m_drawnEnd = top + bandHeight;
     Canvas->drawBox(tile.x1(), top, tile.x2(), tile.y2() - cellHeight, drawingColor(), Filled);
-    Canvas->drawBox(tile.x1(), top, tile.x2(), m_bandEnd, drawingColor(), true);
+    Canvas->drawBox(tile.x1(), top, tile.x2(), m_drawnEnd, drawingColor(), true);
     drawTexts(false);
     if (m_hasAlerts)
         drawAlerts(tile, cellHeight);
@@ -228,13 +228,14 @@ void GraphObject::DrawTile() {
         Canvas->drawBox(tile.x1(), tile.y1(), tile.x2(), tile.y2(), drawingColor());
 }
 
-// Three above the tile and three below it.
+// Three above the tile and three below it, where its texts end.
 void GraphObject::drawAlerts(const QLineF &tile, double cellHeight) {
     constexpr int columns = 3;
     constexpr int firstSign = 33;
     constexpr int lastSign = 111;
     const QString signs = u"tarskZ9Icons"_s;
     const double cellWidth = tile.dx() / columns;
+    const double below = std::max(tile.y2() - cellHeight, m_drawnEnd);
     const int dark = modCommon::PresentColor(modCommon::BLACK);
     const int light = modCommon::PresentColor(modCommon::WHITE);
     const QList<int> brightColors{modCommon::PresentColor(modCommon::GREEN),
@@ -245,8 +246,9 @@ void GraphObject::drawAlerts(const QLineF &tile, double cellHeight) {
             continue;
         const bool isAbove = i < columns;
         const double left = tile.x1() + i % columns * cellWidth;
-        const double top = isAbove ? tile.y1() : tile.y2() - cellHeight;
+        const double top = isAbove ? tile.y1() : below;
         alert->BoundingBox(left, top, left + cellWidth, top + cellHeight);
+        m_drawnEnd = std::max(m_drawnEnd, top + cellHeight);
         const int color = alert->Color(alert->Alert);
         const double line = Canvas->drawWidth();
         const QRectF cell(left, isAbove ? top : top + line, cellWidth, cellHeight - line);

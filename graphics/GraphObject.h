@@ -90,5 +90,5 @@ private:
     QList<GraphPoint> m_points;
     std::array<std::optional<GraphAlert>, alertCells> m_alerts;
     bool m_hasAlerts = false;
-    double m_bandEnd = 0; // of a tile as drawn last: its texts may need more room than its box has
+    double m_drawnEnd = 0; // of a tile as drawn last: its texts and signs may need more room than its box has
 };

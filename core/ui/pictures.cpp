@@ -27,26 +27,28 @@ bool upload(const QString &path, const QString &storedName) {
 
 } // namespace
 
-bool UploadImageFile(ui::Form *form, ui::FileDialog *dialog, const QString &table, const QString &recordIds,
-                     ImageChoice &image) {
+QString ChooseImageFile(ui::FileDialog *dialog, QString &folder) {
     dialog->setFileName({});
     dialog->setFilter(
         u"(*.jpg)|*.jpg|(*.JPG)|*.JPG|(*.JPEG)|*.jpeg|(*.pjpeg)|*.pjpeg|(*.bmp)|*.bmp|(*.gif)|*.gif"_s);
-    dialog->setInitDir(image.folder);
+    dialog->setInitDir(folder);
     dialog->showOpen();
     const QString path = dialog->fileName();
     if (path.isEmpty())
-        return false;
+        return {};
     const QString name = modCommon::FileNameOfPath(path, true);
     if (name.contains(u'_') || name.contains(u' ')) {
         VarnekLan::ShowMessage(u"FileNameNotAllowed"_s);
-        return false;
+        return {};
     }
-    const ui::WaitCursor wait(form);
     if (!LoadImageFile(path))
-        return false;
-    image.folder = modCommon::FolderOfPath(path);
-    const QString extension = name.section(u'.', -1);
+        return {};
+    folder = modCommon::FolderOfPath(path);
+    return path;
+}
+
+bool StoreImageFile(const QString &path, const QString &table, const QString &recordIds, ImageChoice &image) {
+    const QString extension = path.section(u'.', -1);
     const QString former = image.extension;
     bool isTaken = false;
     const QStringList records = recordIds.split(u',', Qt::SkipEmptyParts);
@@ -63,6 +65,13 @@ bool UploadImageFile(ui::Form *form, ui::FileDialog *dialog, const QString &tabl
     if (isTaken)
         image.extension = extension;
     return isTaken;
+}
+
+bool UploadImageFile(ui::Form *form, ui::FileDialog *dialog, const QString &table, const QString &recordIds,
+                     ImageChoice &image) {
+    const QString path = ChooseImageFile(dialog, image.folder);
+    const ui::WaitCursor wait(form);
+    return !path.isEmpty() && StoreImageFile(path, table, recordIds, image);
 }
 
 bool LoadImageFile(const QString &path, QSize *size) {

@@ -11,8 +11,12 @@ struct ImageChoice {
     QString extension;            // of the record's picture, empty for none; changes with the upload
     bool formerIsDeleted = false; // of the last record that had another picture
 };
-// Lets the user choose a picture and stores it for each of the records (comma list). True when at least one
-// was taken.
+// Lets the user choose a picture that can be shown; empty: none. The folder is where the dialog opens, and
+// the chosen one afterwards.
+QString ChooseImageFile(ui::FileDialog *dialog, QString &folder);
+// Stores it for each of the records (comma list). True when at least one was taken.
+bool StoreImageFile(const QString &path, const QString &table, const QString &recordIds, ImageChoice &image);
+// Both.
 bool UploadImageFile(ui::Form *form, ui::FileDialog *dialog, const QString &table, const QString &recordIds,
                      ImageChoice &image);
 // Can the file be shown as a picture? Tells the user when it cannot.

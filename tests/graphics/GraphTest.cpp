@@ -179,3 +179,18 @@ TEST(GraphLinesTest, Intersect) {
     EXPECT_EQ(Graph::GraphLinesIntersect({0, 0, 4, 4}, {0, 4, 4, 0}), QPointF(2, 2));
     EXPECT_EQ(Graph::GraphLinesIntersect({0, 0, 4, 4}, {1, 0, 5, 4}), std::nullopt);
 }
+
+TEST_F(GraphTest, SignsOfAFlatTileStandBelowItsTexts) {
+    GraphObject tile;
+    tile.Canvas = &m_canvas;
+    tile.Area = {400, 300, 0, 0};
+    tile.FontSize = 8;
+    tile.TextTop = u"Press\r\nBolt\r\n12:00"_s;
+    tile.setCoords(u"0.1,0.1;0.4,0.12"_s);
+    tile.AddAlerts(0, u"0|0|0\t0|0|0\t0|0|0\t255|255|255"_s);
+    tile.DrawTile();
+    const double line = m_canvas.textHeight(u"0"_s);
+    EXPECT_EQ(tile.alertAt(50, 30 + 3.5 * line), -1) << "the last line of text";
+    EXPECT_EQ(tile.alertAt(50, 30 + 4.5 * line), 3);
+    EXPECT_TRUE(tile.SelectByPoint(50, 30 + 4.5 * line));
+}
