@@ -258,7 +258,8 @@ void frmTimeProduct::showNews(bool otherMachine, bool wasCurrent) {
         chkMultiselect->setValue(ui::CheckClear);
     }
     readRunningProduct(wasCurrent);
-    const QString team = Tste::MachineActTeam(StrId_Process, StrDateTimeLimit);
+    const QString team =
+        Tste::MachineActTeam(StrId_Process, VarnekUtiCommon::StampAfter(StrDateTimeLimit, -1));
     lblTeam->setCaption(
         team.isEmpty() ? QString()
                        : team + u'-' + VarnecPDB::LookupFieldValue(u"Team"_s, u"Id="_s + team, u"Desc"_s));

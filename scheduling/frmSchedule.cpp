@@ -289,15 +289,14 @@ void frmSchedule::plugIn() {
 void frmSchedule::fillChoices() {
     constexpr int baselines = 10;
     txtLocate->setPlaceholder(VarnekLan::TranslateText(u"lblLocate"_s));
-    if (cmbStatus->listCount() == 0) {
-        modGUI_Uti::FillScheduleStatusCombo(cmbStatus, true);
-        cmbBaseline->addItem(VarnekLan::TranslateText(u"Actual"_s));
-        for (int baseline = 1; baseline <= baselines; ++baseline)
-            cmbBaseline->addItem(QString::number(baseline));
-        cmbBaseline->setListIndex(0);
-        VarnekUti::SetupGridColumns(mshScheIssues, u"0AL,10NL,25AL"_s,
-                                    VarnekLan::TranslateText(u"mshScheIssues"_s));
-    }
+    modGUI_Uti::FillScheduleStatusCombo(cmbStatus, true);
+    cmbBaseline->clear();
+    cmbBaseline->addItem(VarnekLan::TranslateText(u"Actual"_s));
+    for (int baseline = 1; baseline <= baselines; ++baseline)
+        cmbBaseline->addItem(QString::number(baseline));
+    cmbBaseline->setListIndex(0);
+    VarnekUti::SetupGridColumns(mshScheIssues, u"0AL,10NL,25AL"_s,
+                                VarnekLan::TranslateText(u"mshScheIssues"_s));
     m_lines = modGUI_Uti::FillLinesCombo(cmbLine, false, true);
 }
 
