@@ -52,7 +52,10 @@ def password_digest(password):
 
 
 def role_mask(text):
-    return ALL_ROLES if text == "all" else sum(1 << int(bit) for bit in text.split(","))
+    """Numbers, or "all but" some that others have."""
+    everything = text.startswith("all but ")
+    named = sum(1 << int(bit) for bit in text.removeprefix("all but ").split(","))
+    return ALL_ROLES & ~named if everything else named
 
 
 def areas_below(masters, area):
@@ -185,6 +188,7 @@ def make_sql(passwords, now=None, days=8):
 def make_empty_sql(passwords):
     """One administrator, one terminal, and the settings of the installation."""
     rows = make_rows(passwords, datetime.now(), 1)
+    rows["Pers"][0]["Roles"] = ALL_ROLES  # nobody else is there
     return "".join(insert_sql(table, rows[table][:count]) for table, count in (("Pers", 1), ("Devi", 1), ("Conf", None)))
 
 
