@@ -56,6 +56,7 @@ bool frmConfFiFi::readRecords() {
     }
     cmbField->setListIndex(0);
     txtVal->setText({});
+    m_settled = typed();
     const bool isKnown = BuildRelationTree();
     m_hasChanges = false;
     showNextStep();
@@ -179,12 +180,13 @@ void frmConfFiFi::showChosen() {
     const FieldValue value = valueOf(node);
     cmbField->setListIndex(int(m_variables.indexOf(value.variable)));
     txtVal->setText(value.value);
+    m_settled = typed();
     showNextStep();
 }
 
 bool frmConfFiFi::isEdited() const {
-    const ui::TreeNode *node = treRelations->selectedItem();
-    return node ? typed() != valueOf(node) : !txtVal->text().isEmpty();
+    const bool isNew = !treRelations->selectedItem();
+    return typed() != m_settled && !(isNew && txtVal->text().isEmpty());
 }
 
 bool frmConfFiFi::CheckInput() const {
@@ -202,6 +204,7 @@ bool frmConfFiFi::CheckInput() const {
 
 void frmConfFiFi::treeChanged(ui::TreeNode *chosen) {
     m_hasChanges = true;
+    m_settled = typed();
     treRelations->setSelectedItem(chosen);
     if (chosen)
         chosen->ensureVisible();

@@ -62,5 +62,6 @@ private:
     QStringList m_variables;       // of the entries of cmbField
     QHash<QString, QString> m_descriptions;
     RecordForm<FieldRelation> m_entries;
+    FieldValue m_settled; // what the entries were filled with, or what was taken from them last
     bool m_hasChanges = false;
 };

@@ -178,7 +178,9 @@ TEST_F(FieldsTest, RelationsOfOthersStay) {
     database().run(u"DELETE FROM z9fifp WHERE Val='y'; INSERT INTO z9fifp VALUES ('A','1','B','z')"_s);
     write(relations, u"txtVal"_s, u"own"_s);
     ConfigurationTest::press(relations, u"cmdInsert"_s);
+    told.clear();
     ConfigurationTest::press(relations, u"cmdAccept"_s);
+    EXPECT_EQ(told.size(), 1) << "nothing is left that could get lost";
     EXPECT_EQ(rows(u"SELECT GROUP_CONCAT(Val ORDER BY Val) FROM z9fifp"_s), u"1,own,x,z"_s);
 }
 
