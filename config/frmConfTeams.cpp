@@ -118,7 +118,8 @@ bool frmConfTeams::insert(const Crew &added, QString *reason) {
     return ConfigurationOf::insert(added, reason) &&
            links::add(membership, {added.Id}, links::ids(added.Members), reason) &&
            (!added.isRenamed() || (moveLinks(u"CAut"_s, u"Id_Team"_s, added, reason) &&
-                                   moveLinks(u"TsTe"_s, u"Id_Team"_s, added, reason)));
+                                   moveLinks(u"TsTe"_s, u"Id_Team"_s, added, reason) &&
+                                   moveLinks(u"TsTe_h"_s, u"Id_Team"_s, added, reason)));
 }
 
 bool frmConfTeams::update(const Change &change, QString *reason) {

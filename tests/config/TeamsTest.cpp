@@ -52,11 +52,13 @@ TEST_F(TeamsTest, ChangesOfOthersAndAnotherCodeKeepMembers) {
 TEST_F(TeamsTest, AnotherCodeStaysAtWorkAndADeletedTeamDoesNot) {
     const auto atWork = [] { return Tste::MachineActTeam(u"IM01"_s, VarnekUtiCommon::GetNowStamp()); };
     ASSERT_TRUE(Tste::MngTeams(u"IM01"_s, VarnekUtiCommon::GetNowStamp(), u"A"_s));
+    database().run(u"INSERT INTO z9tste_h (Id,Id_Team) VALUES ('OLD','A')"_s);
     chooseRow(window, u"grdTeams"_s, 0);
     write(window, u"txtId"_s, u"A1"_s);
     press(window, u"cmdModify"_s);
     press(window, u"cmdAccept"_s);
     EXPECT_EQ(atWork(), u"A1"_s);
+    EXPECT_EQ(rows(u"SELECT Id_Team FROM z9tste_h WHERE Id='OLD'"_s), u"A1"_s);
     window.ShowIt();
     chooseRow(window, u"grdTeams"_s, 0);
     press(window, u"cmdDelete"_s);
