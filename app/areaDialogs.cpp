@@ -2,6 +2,7 @@
 
 #include "app/frmEnterNumber.h"
 #include "comm/CommPort.h"
+#include "core/common/modCommon.h"
 #include "core/db/requireAnswer.h"
 #include "core/db/runInTransaction.h"
 #include "core/lang/VarnekLan.h"
@@ -86,14 +87,11 @@ std::optional<QString> askText(const QString &key, int longest, const QString &p
     return answer.cancelled ? std::nullopt : std::optional(answer.text.trimmed());
 }
 
-bool hasOnlyAllowed(const QString &text, const QString &nameKey, const QString &alsoForbidden = {}) {
-    const bool isForbidden = CommPort::ForbiddenChars(text) ||
-                             std::any_of(text.begin(), text.end(),
-                                         [&](QChar character) { return alsoForbidden.contains(character); });
+bool isGoodDescription(const QString &text) {
+    const bool isForbidden = CommPort::ForbiddenChars(text);
     if (isForbidden)
-        VarnekLan::ShowMessage(u"22"_s, TranslateText(nameKey).toLower(),
-                               TranslateText(u"IncorrectCharacter"_s) + CommPort::ForbiddenChars_String() +
-                                   (alsoForbidden.isEmpty() ? QString() : u" "_s + alsoForbidden));
+        VarnekLan::ShowMessage(u"22"_s, TranslateText(u"lblDescKeyb"_s).toLower(),
+                               TranslateText(u"IncorrectCharacter"_s) + CommPort::ForbiddenChars_String());
     return !isForbidden;
 }
 
@@ -102,8 +100,11 @@ bool isFreeId(const QString &id) {
         VarnekLan::ShowMessage(u"22"_s, TranslateText(u"AreaNewId"_s).toLower());
         return false;
     }
-    if (!hasOnlyAllowed(id, u"AreaNewId"_s, u"-,|"_s)) // lists show "id-description"
+    if (modCommon::HasInvalidNameChars(id)) {
+        VarnekLan::ShowMessage(u"22"_s, TranslateText(u"AreaNewId"_s).toLower(),
+                               TranslateText(u"CharactersForCertainIds"_s));
         return false;
+    }
     if (!edb().ExistsRecordById(u"Line"_s, id))
         return true;
     VarnekLan::ShowMessage(u"REPE"_s, TranslateText(u"Areas"_s) + u' ');
@@ -219,7 +220,7 @@ bool CreateArea(QString parent) {
     if (!id)
         return false;
     const auto description = askText(u"lblDescription"_s, 341, {});
-    if (!description || !hasOnlyAllowed(*description, u"lblDescKeyb"_s) || !isFreeId(id->toUpper()))
+    if (!description || !isGoodDescription(*description) || !isFreeId(id->toUpper()))
         return false;
     if (parent != u"*" && !Line().LoadRecord(parent)) {
         TellAreaMissing(parent);

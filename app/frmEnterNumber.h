@@ -65,7 +65,7 @@ struct EntryQuestion {
     double maxNumber = 0; // from 0; 0: no limits
     QString variable;     // how the conditions call the value
     bool replaceERPChars = false;
-    bool isId = false;       // upper case, without "-" and ","
+    bool isId = false;       // in capitals
     QString promptBeginning; // is cut where the prompt gets too long
     bool multiLine = false;
 };

@@ -2,6 +2,7 @@
 #include "app/frmEnterNumber.h"
 #include "comm/CommPort.h"
 #include "core/common/Regional.h"
+#include "core/common/modCommon.h"
 #include "core/lang/VarnekLan.h"
 #include "core/system/RunTimeError.h"
 #include "core/ui/forms.h"
@@ -61,21 +62,19 @@ bool frmEnterNumber::isAccepted() {
 }
 
 bool frmEnterNumber::hasAllowedCharacters() {
-    const auto refuseCharacters = [this](const QString &characters) {
+    const QString text = txtText->text();
+    const bool isForbidden = m_use.type != PairListValue && modGUI_Uti::IsFormLoaded(u"frmMain"_s) &&
+                             CommPort::ForbiddenChars(text);
+    if (isForbidden || (m_use.isId && modCommon::HasInvalidNameChars(text))) {
         refuse(false);
         VarnekLan::ShowMessage(u"22"_s, VarnekLan::TranslateText(u"CodOrDescrition"_s),
-                               VarnekLan::TranslateText(u"IncorrectCharacter"_s) + characters);
+                               isForbidden ? VarnekLan::TranslateText(u"IncorrectCharacter"_s) +
+                                                 CommPort::ForbiddenChars_String()
+                                           : VarnekLan::TranslateText(u"CharactersForCertainIds"_s));
         return false;
-    };
-    const QString text = txtText->text();
-    if (m_use.type != PairListValue && modGUI_Uti::IsFormLoaded(u"frmMain"_s) &&
-        CommPort::ForbiddenChars(text))
-        return refuseCharacters(CommPort::ForbiddenChars_String());
-    if (!m_use.isId)
-        return true;
-    if (text.contains(u'-') || text.contains(u','))
-        return refuseCharacters(u"- ,"_s);
-    writeEntry(text.toUpper());
+    }
+    if (m_use.isId)
+        writeEntry(text.toUpper());
     return true;
 }
 

@@ -2,6 +2,8 @@
 #include "app/frmEnterNumber.h"
 #include "app/typedIds.h"
 #include "core/lang/VarnekLan.h"
+#include "data/area/assignments.h"
+#include "data/area/links.h"
 
 using namespace Qt::StringLiterals;
 
@@ -54,6 +56,10 @@ QString IdFilterBox::ids() const {
     // "All" machines follow when the areas change.
     const bool isSettled = !m_isNew && !isEdited() && (!isAll(m_caption) || areas() == m_shownAreas);
     return isSettled ? m_ids : expanded(m_box->text());
+}
+
+QString IdFilterBox::idsWithWays() const {
+    return !m_isNew && !isEdited() ? m_ids : modMain::WithWays(links::ids(ids())).join(u',');
 }
 
 bool IdFilterBox::check() const {

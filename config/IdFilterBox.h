@@ -16,6 +16,9 @@ public:
     bool isEdited() const { return m_box->text() != m_caption && m_box->text() != m_expanded; }
     // Every id. All that the user may give: the record keeps what this user doesn't see.
     QString ids() const;
+    // Areas with the ways there: whoever has an area gets to it. Those that were not changed stay as they
+    // are.
+    QString idsWithWays() const;
     // In place of the former ones, and not the word for all.
     bool hasTypedIds() const { return isEdited() && !isAll(m_box->text()); }
     // False after telling of an id that there isn't.

@@ -10,7 +10,6 @@
 #include "data/VarnekDev_messages.h"
 #include "data/area/DeLi.h"
 #include "data/area/DeMa.h"
-#include "data/area/assignments.h"
 #include "data/area/links.h"
 #include "data/belongings.h"
 #include "data/machine/TaDe.h"
@@ -129,7 +128,7 @@ void frmConfDevices::bindEntries() {
     txtDataCust->setMaxLength(longestText);
     txtURL->setMaxLength(longestText);
     const EntryRule seconds{.mandatory = true, .min = 0, .max = std::numeric_limits<qint32>::max()};
-    m_entries.text(txtId, &Devi::Id, "lblName", {.mandatory = true, .isId = true})
+    m_entries.text(txtId, &Devi::Id, "lblName", {.mandatory = true, .isId = true, .dotForbidden = true})
         .check(chkKI, &Devi::KI)
         .check(chkDemo, &Devi::Demo)
         .check(chkSuperv, &Devi::Superv)
@@ -157,7 +156,7 @@ void frmConfDevices::bindEntries() {
     m_entries.reveal = [this](ui::Widget *entry) { showPageOf(entry); };
     m_lines.connectTo(txtLines, modGUI_Uti::FilterLines, u"Areas"_s);
     m_machines.connectTo(txtProcesses, modGUI_Uti::FilterMachines, u"Processes"_s,
-                         [this] { return m_lines.ids(); });
+                         [this] { return m_lines.idsWithWays(); });
 }
 
 void frmConfDevices::connectEntries() {
@@ -311,9 +310,10 @@ bool frmConfDevices::isRight(Terminal &typed, const Terminal *former) const {
 bool frmConfDevices::checkId(Terminal &typed, const Terminal *former) const {
     if (former && former->Id == typed.Id)
         return true;
-    if (VarnekUti::IsInvalidDeviceName(typed.Id))
-        return refuse(txtId, u"Name"_s,
-                      VarnekLan::TranslateText(u"IncorrectCharacter"_s) + CommPort::ForbiddenChars_String());
+    if (typed.Id == u"CENTRAL")
+        return refuse(txtId, u"CodReserved"_s);
+    if (VarnekUti::IsInvalidDeviceName(typed.Id)) // it begins with a digit
+        return refuse(txtId, u"Name"_s, VarnekLan::TranslateText(u"IncorrectCharacter"_s) + typed.Id[0]);
     return typed.Id.size() <= longestId ||
            refuse(txtId, u"Name"_s, VarnekLan::GetMessageText(u"FieldTooLong"_s, QString::number(longestId)));
 }
@@ -326,9 +326,7 @@ bool frmConfDevices::checkLinks(Terminal &typed) const {
         modGUI_Uti::SafeSetFocus(box);
         return false;
     }
-    // Whoever has an area gets there.
-    const bool isSettled = m_shownRow >= 0 && !m_lines.isEdited();
-    typed.Lines = isSettled ? shown().Lines : modMain::WithWays(links::ids(m_lines.ids())).join(u',');
+    typed.Lines = m_lines.idsWithWays();
     typed.Processes = m_machines.ids();
     if (!wasAnswered())
         VarnekLan::ShowMessage(u"DatabaseAway"_s);
@@ -365,16 +363,22 @@ bool frmConfDevices::remove(const Terminal &gone, QString *) {
 }
 
 bool frmConfDevices::insert(const Terminal &added, QString *reason) {
-    return added.Insert(added.Lines, added.Processes, reason) &&
-           (!added.isRenamed() ||
-            belongings::move(belongings::Of::Terminal, added.storedId, added.Id, reason));
+    return added.isRenamed()
+               ? record::sendNew<Devi>(added, reason) &&
+                     belongings::move(belongings::Of::Terminal, added.storedId, added.Id, reason) &&
+                     updateLinks({*formerOf(added), added}, reason)
+               : added.Insert(added.Lines, added.Processes, reason);
 }
 
 bool frmConfDevices::update(const Change &change, QString *reason) {
+    return (record::isSame<Devi>(change.former, change.now) || ConfigurationOf::update(change, reason)) &&
+           updateLinks(change, reason);
+}
+
+bool frmConfDevices::updateLinks(const Change &change, QString *reason) {
     const auto changeLinks = [&](const links::Table &table, const QString &before, const QString &now) {
         return links::change(table, change.now.Id, links::ids(before), links::ids(now), reason);
     };
-    return (record::isSame<Devi>(change.former, change.now) || ConfigurationOf::update(change, reason)) &&
-           changeLinks(links::tableOf<DeLi>(), change.former.Lines, change.now.Lines) &&
+    return changeLinks(links::tableOf<DeLi>(), change.former.Lines, change.now.Lines) &&
            changeLinks(links::tableOf<DeMa>(), change.former.Processes, change.now.Processes);
 }

@@ -38,6 +38,7 @@ private:
     void applyDataType() const;
     bool checkId(Terminal &typed, const Terminal *former) const;
     bool checkLinks(Terminal &typed) const;
+    static bool updateLinks(const Change &change, QString *reason);
 
     ui::Label *lblCod = nullptr;
     ui::TextBox *txtId = nullptr;

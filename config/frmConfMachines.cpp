@@ -258,7 +258,7 @@ void frmConfMachines::bindEntries() {
                                                               {txtResps, 1024},
                                                               {txtURL, 341}})
         box->setMaxLength(longest);
-    m_entries.text(txtId, &Mach::Id, "Code", {.mandatory = true, .isId = true})
+    m_entries.text(txtId, &Mach::Id, "Code", {.mandatory = true, .isId = true, .dotForbidden = true})
         .text(txtDescription, &Mach::Desc, "lblDesc", {.mandatory = true})
         .text(txtResps, &Mach::Resps, "cmdResps")
         .number(txtNPCAuto, &Mach::NPCAuto, "lblNPCAuto", {.mandatory = true, .min = 0, .max = 1024})

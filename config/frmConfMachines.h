@@ -48,7 +48,6 @@ private:
     void keepPlacesAmongOthers();
 
     // --- What is wrong with an entry, and what still needs a machine (frmConfMachines_checks.cpp)
-    bool checkCode(const Machine &typed, const Machine *former) const;
     bool checkTexts(Machine &typed) const;
     bool checkCycle(const Machine &typed) const;
     bool checkTargets() const;

@@ -1,6 +1,5 @@
 // What is wrong with an entry, and what a machine can't be deleted or renamed for.
 #include "app/typedIds.h"
-#include "comm/CommPort.h"
 #include "config/frmConfMachines.h"
 #include "core/db/requireAnswer.h"
 #include "core/ui/gridBars.h"
@@ -15,7 +14,9 @@ bool frmConfMachines::isRight(Machine &typed, const Machine *former) const {
     typed.Man = quint8(((former ? former->Man : 0) & ~countingBits) | (typed.Man & countingBits));
     if (!former && !m_pictured.contains(typed.Id)) // the entries still show another one's
         typed.Img.clear();
-    if (!checkCode(typed, former) || !checkTexts(typed) || !checkCycle(typed) || !checkTargets())
+    if (typed.Id == u"0000")
+        return refuse(txtId, u"MACH_RESERVED"_s);
+    if (!checkTexts(typed) || !checkCycle(typed) || !checkTargets())
         return false;
     if (typed.PrShort == 0)
         return refuse(txtPrShort, u"lblPrShort"_s, VarnekLan::GetMessageText(u"77"_s, u"1"_s, u"99999"_s));
@@ -23,19 +24,6 @@ bool frmConfMachines::isRight(Machine &typed, const Machine *former) const {
         return false;
     const bool isRenamed = former && typed.Id != former->Id;
     return !isRenamed || !isStored(*former) || (!CheckMachineInUse(*former) && !hasRecords(*former));
-}
-
-// Keys join the code to others with "-", lists with ",".
-bool frmConfMachines::checkCode(const Machine &typed, const Machine *former) const {
-    static const QString separators = u" .[,-"_s;
-    const bool hasSeparator =
-        std::ranges::any_of(typed.Id, [](QChar character) { return separators.contains(character); });
-    if (hasSeparator && !(former && former->Id == typed.Id)) {
-        modGUI_Uti::SafeSetFocus(txtId);
-        VarnekLan::ShowMessage(u"19"_s, u"\" \" . [ , - "_s + CommPort::ForbiddenChars_String());
-        return false;
-    }
-    return typed.Id != u"0000" || refuse(txtId, u"MACH_RESERVED"_s);
 }
 
 bool frmConfMachines::checkTexts(Machine &typed) const {
@@ -48,8 +36,7 @@ bool frmConfMachines::checkTexts(Machine &typed) const {
         typed.Resps = known;
     }
     VarnekUtiCommon::IsValidValue(typed.Url, VarnekUtiCommon::PairListValue); // as it is stored
-    return checkCharacters(txtId, u"Code"_s) && checkCharacters(txtDescription, u"lblDesc"_s) &&
-           checkCharacters(txtResps, u"cmdResps"_s);
+    return checkCharacters(txtDescription, u"lblDesc"_s) && checkCharacters(txtResps, u"cmdResps"_s);
 }
 
 bool frmConfMachines::checkCycle(const Machine &typed) const {

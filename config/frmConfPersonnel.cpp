@@ -33,6 +33,13 @@ QString nothing(const Pers &) {
     return {};
 }
 
+QString unitsPercent(const Pers &person) {
+    constexpr double inHundredths = 10000;
+    return VarnekUtiCommon::FieldToText(std::round(double(person.MaxUnits) * inHundredths) / 100);
+}
+
+constexpr int dayLength = 8; // of a stamp
+
 } // namespace
 
 frmConfPersonnel::frmConfPersonnel()
@@ -65,7 +72,7 @@ frmConfPersonnel::frmConfPersonnel()
                         {"0AL", &Pers::AlertsAt},
                         {"0AL", &Pers::AlertsSent},
                         {"0AL", &nothing},
-                        {"0NL", &Person::maxUnitsPercent},
+                        {"0NL", &unitsPercent},
                         {"0AL", &Pers::DecimalSymbol},
                         {"0AL", &Pers::ScheduleFields},
                         {"0AL", &Pers::OrderScheFields},
@@ -188,6 +195,8 @@ void frmConfPersonnel::bindEntries() {
          })
         box->setMaxLength(longest);
     const EntryRule limit{.mandatory = true, .min = 0, .max = 1'000'000};
+    EntryRule percent = limit;
+    percent.type = VarnekUtiCommon::NumberValue;
     m_entries.text(txtId, &Pers::Id, "lblIdentificator", {.mandatory = true, .isId = true})
         .text(txtName, &Pers::Name, "lblName")
         .text(txtLastName, &Pers::LastName, "lblLastName")
@@ -199,11 +208,34 @@ void frmConfPersonnel::bindEntries() {
         .text(txtCode, &Pers::Code, "lblCode")
         .text(txtEmail, &Person::account, "ROLE30")
         .code(cmbId_Proc, &Pers::Id_Proc)
-        .date(txtExpireDate, &Person::expireDay, "lblExpire")
-        .text(txtExpireTime, &Person::expireTime, "lblExpire",
-              {.type = VarnekUtiCommon::TimeWithSecondsValue})
-        .number(txtMaxUnits, &Person::maxUnitsPercent, "lblMaxUnits", limit)
-        .text(txtDecimalSymbol, &Pers::DecimalSymbol, "lblDecimalSymbol", {.mandatory = true})
+        .text(
+            txtExpireDate, "lblExpire", {.type = VarnekUtiCommon::DateValue},
+            [](const Person &person) { return Regional::ToDateStd(person.Expire, true); },
+            [](Person &person, const QString &day) {
+                person.Expire = day.isEmpty() ? QString()
+                                              : Regional::StdDateToYYYYMMDDhhmmss(day).left(dayLength) +
+                                                    person.Expire.mid(dayLength).leftJustified(6, u'0');
+            })
+        .text(
+            txtExpireTime, "lblExpire", {.type = VarnekUtiCommon::TimeWithSecondsValue},
+            [](const Person &person) {
+                return person.Expire.isEmpty() ? QString() : VarnekUtiCommon::StampToTimeText(person.Expire);
+            },
+            [](Person &person, const QString &time) {
+                if (!person.Expire.isEmpty()) // else there is no day
+                    person.Expire = person.Expire.left(dayLength) +
+                                    VarnekUtiCommon::TimeTextToDate(time).toString(u"HHmmss"_s);
+            })
+        .text(txtMaxUnits, "lblMaxUnits", percent, &unitsPercent,
+              [](Person &person, const QString &units) {
+                  person.MaxUnits = float(Regional::CSafeDbl(units) / 100);
+              })
+        .text(
+            txtDecimalSymbol, "lblDecimalSymbol", {.mandatory = true},
+            [](const Person &person) { // without one the system's counts
+                return person.DecimalSymbol.isEmpty() ? Regional::LocalDecimalSymbol() : person.DecimalSymbol;
+            },
+            [](Person &person, const QString &symbol) { person.DecimalSymbol = symbol; })
         .check(chkTooltips, &Pers::Tooltips)
         .check(chkNotify, &Pers::Notify)
         .check(chkOrderScheFields, &Pers::OrderScheFields)
@@ -218,7 +250,7 @@ void frmConfPersonnel::connectEntries() {
     connect(txtPassword, &ui::TextBox::changed, this, &frmConfPersonnel::enableReportLink);
     m_lines.connectTo(txtLines, modGUI_Uti::FilterLines, u"Areas"_s);
     m_processes.connectTo(txtProcesses, modGUI_Uti::FilterMachines, u"Processes"_s,
-                          [this] { return linesToGive(); });
+                          [this] { return m_lines.idsWithWays(); });
     // A touch terminal's keypad has a calendar of its own.
     connect(txtExpireDate, &ui::Widget::mouseReleased, this, [this] {
         if (CurrentDevice().NoKeyb != 1)
@@ -296,13 +328,6 @@ QList<ConfiguredPerson> frmConfPersonnel::readAll() {
         person.Fields_Autocontrol = autocontrol.value(person.Id).join(u'|');
         if (person.HasRole(Pers::HasCentralAccount))
             person.account = accounts.value(person.Id);
-        constexpr double inHundredths = 10000;
-        person.maxUnitsPercent = std::round(double(person.MaxUnits) * inHundredths) / 100;
-        if (person.DecimalSymbol.isEmpty()) // then the system's one counts
-            person.DecimalSymbol = Regional::LocalDecimalSymbol();
-        person.expireDay = person.Expire.left(8);
-        if (!person.Expire.isEmpty())
-            person.expireTime = VarnekUtiCommon::StampToTimeText(person.Expire);
     }
     return persons;
 }

@@ -7,10 +7,6 @@
 
 struct ConfiguredPerson : Renamable<Pers> {
     QString account; // in the central directory
-    // As people type them.
-    double maxUnitsPercent = 100;
-    QString expireDay; // stamp
-    QString expireTime;
 };
 
 class frmConfPersonnel : public ConfigurationOf<ConfiguredPerson> {
@@ -77,7 +73,6 @@ private:
     bool checkNames(const Person &typed) const;
     bool takePassword(Person &typed, const Person *former) const;
     bool takePlaces(Person &typed) const;
-    QString linesToGive() const;
     bool showsAll(const IdFilterBox &ids) const; // that was typed; if not the user is told
     bool checkLogin(const Person &typed, const Person *former) const;
     bool checkProtection(const Person &typed, const Person *former) const;

@@ -6,7 +6,6 @@
 #include "core/localstore/VarnecPDB.h"
 #include "core/system/CSHA256.h"
 #include "core/ui/gridBars.h"
-#include "data/area/assignments.h"
 #include "data/area/links.h"
 
 using namespace Qt::StringLiterals;
@@ -29,11 +28,6 @@ bool frmConfPersonnel::isRight(Person &typed, const Person *former) const {
     typed.Fields_Production = productFieldsInList();
     if (!typed.HasRole(Pers::HasCentralAccount))
         typed.account.clear();
-    if (typed.maxUnitsPercent != (former ? former->maxUnitsPercent : Person().maxUnitsPercent))
-        typed.MaxUnits = float(typed.maxUnitsPercent / 100);
-    const QString time = VarnekUtiCommon::TimeTextToDate(typed.expireTime).toString(u"HHmmss"_s);
-    typed.Expire = typed.expireDay.isEmpty() ? QString() : typed.expireDay.left(8) + time;
-    typed.expireTime = typed.Expire.isEmpty() ? QString() : VarnekUtiCommon::StampToTimeText(typed.Expire);
     return checkId(typed, former) && checkNames(typed) && takePassword(typed, former) && takePlaces(typed) &&
            checkLogin(typed, former) && checkProtection(typed, former);
 }
@@ -68,8 +62,7 @@ bool frmConfPersonnel::checkNames(const Person &typed) const {
                 return deny(box, u"NOTEMPTY"_s);
         }
     }
-    return hasAllowedCharacters(txtId, u"lblIdentificator"_s) &&
-           hasAllowedCharacters(txtName, u"lblName"_s) &&
+    return hasAllowedCharacters(txtName, u"lblName"_s) &&
            hasAllowedCharacters(txtLastName, u"lblLastName"_s) && hasAllowedCharacters(txtCode, u"lblCode"_s);
 }
 
@@ -121,12 +114,6 @@ bool frmConfPersonnel::takePassword(Person &typed, const Person *former) const {
 
 // --- Areas and machines
 
-// Whoever has an area gets there.
-QString frmConfPersonnel::linesToGive() const {
-    return m_shownRow >= 0 && !m_lines.isEdited() ? shown().Lines
-                                                  : modMain::WithWays(links::ids(m_lines.ids())).join(u',');
-}
-
 // Who doesn't see the whole plant gives nothing that he can't see, least of all to himself.
 bool frmConfPersonnel::showsAll(const IdFilterBox &ids) const {
     if (!ids.hasTypedIds() || CurrentPerson().HasRole(Pers::SuperAdministrator))
@@ -152,7 +139,7 @@ bool frmConfPersonnel::takePlaces(Person &typed) const {
         modGUI_Uti::SafeSetFocus(box);
         return false;
     }
-    typed.Lines = linesToGive();
+    typed.Lines = m_lines.idsWithWays();
     typed.Processes = m_processes.ids();
     if (!wasAnswered())
         VarnekLan::ShowMessage(u"DatabaseAway"_s);

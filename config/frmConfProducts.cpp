@@ -19,8 +19,12 @@ QString described(const Prod &product) {
 }
 // What says nothing stays empty in the list.
 template <auto Member>
-QString unless0(const ConfiguredProduct &product) {
+QString unless0(const Prod &product) {
     return product.*Member == 0 ? QString() : VarnekUtiCommon::FieldToText(product.*Member);
+}
+template <auto Member>
+QString daysUnless0(const Prod &product) {
+    return product.*Member == 0 ? QString() : VarnekUtiCommon::FieldToText(product.*Member / secondsOfDay);
 }
 
 enum Column {
@@ -64,8 +68,8 @@ frmConfProducts::frmConfProducts()
                 {"4NR", &unless0<&Prod::G6>},
                 {"0NR", &Prod::Y7},
                 {"0NR", &Prod::G7},
-                {"4NR", &unless0<&ConfiguredProduct::replacementDays>},
-                {"4NR", &unless0<&ConfiguredProduct::expirationDays>},
+                {"4NR", &daysUnless0<&Prod::Replacement>},
+                {"4NR", &daysUnless0<&Prod::Expiration>},
                 {"4NR", &unless0<&Prod::MinStock>},
                 {"2AL", &Prod::Recurring}}}}) {
     describe();
@@ -151,13 +155,23 @@ void frmConfProducts::bindEntries() {
         .number(txtEquivalents, &Prod::Equiv, "lblEquivalente",
                 {.mandatory = true, .min = smallest, .max = highest})
         .number(txtWeight, &Prod::Weight, "lblWeight", amount)
-        .number(txtReplacement, &Product::replacementDays, "lblReplacement", amount)
-        .number(txtExpiration, &Product::expirationDays, "lblExpiration", amount)
         .number(txtMinStock, &Prod::MinStock, "lblMinStock", amount)
         .check(chkGroup, &Prod::Group)
         .check(chkInPct, &Prod::InPct)
         .check(chkInterIgn, &Prod::InterIgn)
         .check(chkRecurring, &Prod::Recurring);
+    EntryRule days = amount;
+    days.type = VarnekUtiCommon::NumberValue;
+    for (const auto &[box, member, name] : {std::tuple{txtReplacement, &Prod::Replacement, "lblReplacement"},
+                                            {txtExpiration, &Prod::Expiration, "lblExpiration"}})
+        m_entries.text(
+            box, name, days,
+            [member](const Product &product) {
+                return VarnekUtiCommon::FieldToText(product.*member / secondsOfDay);
+            },
+            [member](Product &product, const QString &typed) {
+                product.*member = float(Regional::CSafeDbl(typed)) * secondsOfDay;
+            });
 }
 
 void frmConfProducts::connectEntries() {
@@ -215,8 +229,6 @@ QList<ConfiguredProduct> frmConfProducts::readAll() {
         Product product;
         static_cast<Prod &>(product) = read;
         product.storedId = read.Id;
-        product.replacementDays = read.Replacement / secondsOfDay;
-        product.expirationDays = read.Expiration / secondsOfDay;
         products << product;
     }
     return products;
@@ -230,7 +242,7 @@ int frmConfProducts::rowsOfPage() const {
 
 void frmConfProducts::fillChoices() {
     const ScopedValue filling(m_isFilling, true);
-    if (cmbLang->listCount() == 0)
+    if (!visible()) // who turns the pages keeps the language chosen there
         modGUI_Uti::FillLanguageCombo(cmbLang);
     modMain::FillProdTypeCombo(cmbProdType);
     const Pers &person = CurrentPerson();

@@ -9,10 +9,7 @@
 #include "data/order/Prpr.h"
 #include "platform/ui/Dialogs.h"
 
-struct ConfiguredProduct : Renamable<Prod> {
-    float replacementDays = 0;
-    float expirationDays = 0;
-};
+using ConfiguredProduct = Renamable<Prod>;
 
 class frmConfProducts : public ConfigurationOf<ConfiguredProduct>, public TakesEntries {
     Q_OBJECT
@@ -57,6 +54,7 @@ private:
     bool mayDropOthers() const;
 
     // --- What is wrong with an entry, and what still needs a product (frmConfProducts_checks.cpp)
+    static bool isReserved(const QString &product);
     bool checkTexts(const Product &typed, const Product *former) const;
     bool mayChangeType(const Product &former) const;
     bool isNeeded(const QString &product) const; // and the user is told

@@ -8,7 +8,7 @@
 using namespace Qt::StringLiterals;
 
 // Machines without products of their own for it count bad pieces under these.
-static bool isReserved(const QString &product) {
+bool frmConfProducts::isReserved(const QString &product) {
     return product == u"PRODUCT" || product == u"REWORK" || product == u"SCRAP";
 }
 
@@ -19,13 +19,6 @@ bool frmConfProducts::isRight(Product &typed, const Product *former) const {
     if (!former)
         typed.fillOthers(cmbLang->text(), m_shownRow < 0 ? Descriptions() : Descriptions(list()[m_shownRow]));
     VarnekUtiCommon::IsValidValue(typed.Url, VarnekUtiCommon::PairListValue); // as it is stored
-    // What only looks rounded keeps its seconds.
-    constexpr float secondsOfDay = 86400;
-    const Product before = former ? *former : newRecord();
-    if (typed.replacementDays != before.replacementDays)
-        typed.Replacement = typed.replacementDays * secondsOfDay;
-    if (typed.expirationDays != before.expirationDays)
-        typed.Expiration = typed.expirationDays * secondsOfDay;
     if (!checkTexts(typed, former))
         return false;
     if (typed.ProdType > modMain::Rework)

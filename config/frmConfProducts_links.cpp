@@ -102,13 +102,17 @@ void frmConfProducts::copyRelations() {
     cmdPaste->setEnabled(true);
 }
 
-// Scrap and rework have the good product as their input: that ties them to it, and is no recipe.
+// Scrap and rework have the good product as their input: that ties them to it, and is no recipe. Those that
+// machines use for any product have many.
 QList<Prpr> frmConfProducts::recipeOf(const Product &product) {
     QList<Prpr> recipe =
         record::load<Prpr>({.table = u"PrPr"_s, .where = u"Id_Prod1="_s + sqlText(product.Id)});
     requireAnswer();
-    const auto tie = std::ranges::find(recipe, quint8(Prpr::Input), &Prpr::IO);
-    if (product.ProdType != modMain::GoodProduct && tie != recipe.end())
+    if (product.ProdType == modMain::GoodProduct)
+        return recipe;
+    if (isReserved(product.Id))
+        recipe.removeIf([](const Prpr &relation) { return relation.IO == Prpr::Input; });
+    else if (const auto tie = std::ranges::find(recipe, quint8(Prpr::Input), &Prpr::IO); tie != recipe.end())
         recipe.erase(tie);
     return recipe;
 }

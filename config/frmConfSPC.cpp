@@ -172,7 +172,7 @@ void frmConfSPC::describe() {
 void frmConfSPC::bindEntries() {
     constexpr double most = 9999999;
     const EntryRule amount{.mandatory = true, .min = -most, .max = most};
-    const EntryRule code{.mandatory = true, .isId = true};
+    const EntryRule code{.mandatory = true, .isId = true, .dotForbidden = true};
     txtProductId->setMaxLength(25);
     modGUI_Uti::ConnectEntry(txtProductId, u"ProductCode"_s, {.operation = ProductOfSPC});
     m_programEntries.text(txtProgramId, &EditedProgram::typedCode, "ProgramCode", code)

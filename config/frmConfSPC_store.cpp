@@ -1,5 +1,4 @@
 // Inserting, changing, deleting and copying programs and measures.
-#include "comm/typedNames.h"
 #include "config/ConfigurationWindow.h"
 #include "config/frmConfSPC.h"
 #include "core/db/keyRange.h"
@@ -17,14 +16,6 @@ namespace {
 bool refuse(ui::Widget *entry, const QString &message, const QString &argument = {}) {
     modGUI_Uti::SafeSetFocus(entry);
     VarnekLan::ShowMessage(message, argument);
-    return false;
-}
-
-// Codes are parts of keys that "-" joins.
-bool isGoodCode(ui::TextBox *box) {
-    if (!VarnekUti::CheckNameCharacters(box->text(), true))
-        return true;
-    modGUI_Uti::SafeSetFocus(box);
     return false;
 }
 
@@ -110,7 +101,7 @@ bool frmConfSPC::store(const std::function<bool(QString &reason)> &steps) {
 
 bool frmConfSPC::takeProgram(Prpg &typed, const Prpg *former) const {
     EditedProgram edited = m_shownProgram;
-    if (!m_programEntries.take(edited) || !isGoodCode(txtProgramId) ||
+    if (!m_programEntries.take(edited) ||
         !ConfigurationWindow::checkCharacters(txtDescProgram, u"CodOrDescrition"_s))
         return false;
     VarnekUtiCommon::IsValidValue(edited.Url, VarnekUtiCommon::PairListValue); // as it is stored
@@ -169,7 +160,7 @@ void frmConfSPC::deleteProgram() {
 bool frmConfSPC::takeMeasure(Meas &typed, const Meas *former) const {
     EditedMeasure edited = m_shownMeasure;
     static_cast<Meas &>(edited) = m_beside;
-    if (!m_measureEntries.take(edited) || !isGoodCode(txtMeasureId) ||
+    if (!m_measureEntries.take(edited) ||
         !ConfigurationWindow::checkCharacters(txtDescMeasure, u"CodOrDescrition"_s))
         return false;
     constexpr int largestSample = 99;

@@ -133,14 +133,17 @@ private:
         }
     }
 
-    // A person's work is a process of its own, called by the initials.
+    // A person's work is a process of its own, called by the initials without their accents.
     void renameFirstProcess() {
         const auto initial = [](const QString &name) {
-            const auto letter = std::ranges::find_if(name, [](QChar c) { return c.isLetter(); });
-            return letter == name.end() ? QString() : QString(letter->toUpper());
+            const QString plain = name.normalized(QString::NormalizationForm_D);
+            const auto letter = std::ranges::find_if(
+                plain, [](QChar c) { return c.isLetter() && !modCommon::HasInvalidNameChars(QString(c)); });
+            return letter == plain.end() ? QString() : QString(letter->toUpper());
         };
         const auto &person = m_company.administrator;
-        m_ownProcess = initial(person.firstName) + initial(person.lastName) + u"0000"_s;
+        const QString initials = initial(person.firstName) + initial(person.lastName);
+        m_ownProcess = (initials.isEmpty() ? u"P"_s : initials) + u"0000"_s; // alone it is reserved
         QString error;
         if (!modCommon::RenameProcess(
                 firstProcess, m_ownProcess, [](int, int) {}, error))

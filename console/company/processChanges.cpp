@@ -1,6 +1,7 @@
 #include "console/company/processChanges.h"
 
 #include "console/company/processIds.h"
+#include "core/common/modCommon.h"
 #include "core/db/runInTransaction.h"
 #include "core/db/statements.h"
 
@@ -45,14 +46,11 @@ QString modCommon::storedId(const QString &table, const QString &id) {
 
 QString modCommon::refusalOfProcessId(const QString &id) {
     constexpr int longest = 20;
-    static const QString separators = u"-|,\""_s; // of keys, lists and formulas
-    if (id.toUcs4().size() > longest)
+    if (id.size() > longest)
         return u"Process id %1 is longer than %2 characters."_s.arg(id).arg(longest);
-    for (const QChar separator : separators) {
-        if (id.contains(separator))
-            return u"Process id %1 must not contain %2"_s.arg(id, QString(separator));
-    }
-    return {};
+    return HasInvalidNameChars(id) || id.contains(u'.')
+               ? u"Process id %1 may only hold letters without accents, digits and \\ / _"_s.arg(id)
+               : QString();
 }
 
 QString modCommon::refusalOfUsedId(const QString &id, const QString &own) {

@@ -57,7 +57,7 @@ void EntryList::clear() const {
 }
 
 // Tells the person what is wrong.
-bool EntryList::isRight(const Entry &entry) {
+bool EntryList::isRight(const Entry &entry, bool isNew) {
     const EntryRule &rule = entry.rule;
     const QString text = ui::getByName(*entry.control, u"Text"_s).toString().trimmed();
     const QString name = VarnekLan::TranslateText(QLatin1StringView(entry.name));
@@ -67,8 +67,10 @@ bool EntryList::isRight(const Entry &entry) {
     };
     if (text.isEmpty())
         return !rule.mandatory || refuse(VarnekLan::TranslateText(u"NOTEMPTY"_s));
-    if (rule.isId && modCommon::HasInvalidNameChars(text))
+    if (rule.isId && isNew && modCommon::HasInvalidNameChars(text))
         return refuse(VarnekLan::TranslateText(u"CharactersForCertainIds"_s));
+    if (rule.dotForbidden && isNew && text.contains(u'.'))
+        return refuse(VarnekLan::TranslateText(u"IncorrectCharacter"_s) + u'.');
     if (!VarnekUtiCommon::IsValidValue(text, rule.type))
         return refuse(VarnekLan::GetMessageText(u"VALTYPE"_s, modMain::valueTypeName(rule.type)));
     const double number = rule.min == rule.max ? 0 : Regional::CSafeDbl(text);
@@ -78,9 +80,10 @@ bool EntryList::isRight(const Entry &entry) {
     return true;
 }
 
-bool EntryList::check() const {
-    for (const Entry &entry : m_entries) {
-        if (!entry.name || isRight(entry))
+bool EntryList::check(const std::function<bool(qsizetype)> &isUnchanged) const {
+    for (qsizetype i = 0; i < m_entries.size(); ++i) {
+        const Entry &entry = m_entries[i];
+        if (!entry.name || isRight(entry, !isUnchanged || !isUnchanged(i)))
             continue;
         if (reveal)
             reveal(entry.control);

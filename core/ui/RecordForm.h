@@ -24,8 +24,9 @@
 struct EntryRule {
     int type = VarnekUtiCommon::TextValue;
     bool mandatory = false;
-    bool isId = false; // letters without accents, digits and . \ / _
-    double min = 0;    // equal limits are none
+    bool isId = false;         // letters without accents, digits and . \ / _
+    bool dotForbidden = false; // in an id
+    double min = 0;            // equal limits are none
     double max = 0;
     int operation = 0; // of the keypad, when the window does more with a new value
 };
@@ -40,7 +41,8 @@ public:
     // All boxes empty, combos without a choice.
     void clear() const;
     // True when every entry is right. The first wrong one gets the focus, and a message tells what it needs.
-    bool check() const;
+    // An id that nobody has changed may be any.
+    bool check(const std::function<bool(qsizetype entry)> &isUnchanged = {}) const;
     struct Box {
         ui::TextBox *box;
         const char *name; // text key
@@ -65,7 +67,7 @@ private:
         const char *name = nullptr; // text key; only boxes with one are checked
         EntryRule rule;
     };
-    static bool isRight(const Entry &entry);
+    static bool isRight(const Entry &entry, bool isNew);
 
     QList<Entry> m_entries;
 };
@@ -79,6 +81,15 @@ public:
         addBox(box, name, rule);
         return bind([=](const Record &record) { return QVariant(record.*member); },
                     [=](Record &record, const QVariant &value) { record.*member = value.toString(); });
+    }
+    // What people read and type is stored in another way; the members bound before have their new values
+    // already.
+    RecordForm &text(ui::TextBox *box, const char *name, const EntryRule &rule,
+                     const std::function<QString(const Record &)> &textOf,
+                     const std::function<void(Record &, const QString &)> &write) {
+        addBox(box, name, rule);
+        return bind([=](const Record &record) { return QVariant(textOf(record)); },
+                    [=](Record &record, const QVariant &value) { write(record, value.toString()); });
     }
     template <typename Base, typename Number>
     RecordForm &number(ui::TextBox *box, Number Base::*member, const char *name, EntryRule rule = {}) {
@@ -231,7 +242,7 @@ public:
     }
     // False, and the record stays as it is, when an entry is wrong.
     bool take(Record &record) const {
-        if (!check())
+        if (!check([&](qsizetype entry) { return holds(entry, m_bindings[entry].read(record)); }))
             return false;
         for (qsizetype i = 0; i < m_bindings.size(); ++i) {
             // What only looks rounded keeps its digits.

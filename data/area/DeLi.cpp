@@ -58,10 +58,6 @@ bool DeLi::Delete(const QString &devices, const QString &lines) {
     return links::remove(relations, links::ids(devices), links::ids(lines));
 }
 
-bool DeLi::DeleteByDevi(const QString &device) {
-    return links::removeFirst(relations, device);
-}
-
 bool DeLi::DeleteByLine(const QString &line, QString *error) {
     return links::removeSecond(relations, line, error);
 }

@@ -28,6 +28,5 @@ struct DeLi {
     static bool AddHere(const QString &line, QString *error = nullptr);
     // Comma lists; "*" stands for all areas.
     static bool Delete(const QString &devices, const QString &lines);
-    static bool DeleteByDevi(const QString &device);
     static bool DeleteByLine(const QString &line, QString *error = nullptr);
 };

@@ -46,10 +46,6 @@ bool DeMa::AddHere(const QString &machine, QString *error) {
     return Create(program().device.CurrentDeviceId, machine, error);
 }
 
-bool DeMa::DeleteByDevi(const QString &device) {
-    return links::removeFirst(relations, device);
-}
-
 bool DeMa::DeleteByMach(const QString &machine) {
     return links::removeSecond(relations, machine);
 }

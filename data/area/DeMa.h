@@ -24,6 +24,5 @@ struct DeMa {
     static bool Create(const QString &devices, const QString &machines, QString *error = nullptr);
     // A new machine at this terminal.
     static bool AddHere(const QString &machine, QString *error = nullptr);
-    static bool DeleteByDevi(const QString &device);
     static bool DeleteByMach(const QString &machine);
 };

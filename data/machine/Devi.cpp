@@ -194,8 +194,6 @@ bool Devi::Insert(const QString &lines, const QString &machines, QString *error)
 }
 
 bool Devi::Delete(const QString &id) {
-    return runInTransaction([&] {
-        return DeLi::DeleteByDevi(id) && DeMa::DeleteByDevi(id) &&
-               belongings::remove(belongings::Of::Terminal, id) && record::sendRemoval<Devi>(id);
-    });
+    return runInTransaction(
+        [&] { return belongings::remove(belongings::Of::Terminal, id) && record::sendRemoval<Devi>(id); });
 }

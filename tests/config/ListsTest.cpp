@@ -234,3 +234,23 @@ TEST_F(ListsTest, ATerminalKeepsItsDashboardsUnderAnotherName) {
         rows(u"SELECT CONCAT_WS(' ',URL,AutoLogOut,ScrWait,MAC,DataCust) FROM z9devi WHERE Id='NEW_1'"_s),
         u"a%61b=c 32767 100000 00:11:22:33:44:5f a]b"_s);
 }
+
+TEST_F(ListsTest, TerminalsKeepTheirPlacesOrMoveWithTheirMachines) {
+    database().run(u"INSERT INTO z9devi (Id) VALUES ('BARE')"_s);
+    auto &window = the<frmConfDevices>();
+    window.ShowIt();
+    chooseId(window, u"mshDevices"_s, u"BARE"_s);
+    write(window, u"txtId"_s, u"EMPTY"_s);
+    press(window, u"cmdModify"_s);
+    chooseId(window, u"mshDevices"_s, u"TERM1"_s);
+    write(window, u"txtLines"_s, u"HALL2"_s);
+    press(window, u"cmdModify"_s);
+    press(window, u"cmdAccept"_s);
+    EXPECT_FALSE(window.visible()) << lastTold().toStdString();
+    EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9devi WHERE Id='EMPTY'"_s), u"1"_s);
+    EXPECT_EQ(
+        rows(u"SELECT COUNT(*) FROM z9deli d LEFT JOIN z9dema m USING (Id_Devi) WHERE Id_Devi='EMPTY'"_s),
+        u"0"_s);
+    EXPECT_EQ(all(u"Id_Line"_s, u"z9deli WHERE Id_Devi='TERM1'"_s), u"ASSY,HALL2,PACK"_s);
+    EXPECT_EQ(all(u"Id_Mach"_s, u"z9dema WHERE Id_Devi='TERM1'"_s), u"AS01,AS02,AS03,PK01,PK02"_s);
+}

@@ -198,3 +198,13 @@ TEST_F(MachinesTest, ARefusedSaveLeavesEverythingAsItWas) {
     EXPECT_NE(stored(u"`Desc`"_s, u"IM02"_s), u"Other"_s);
     EXPECT_TRUE(hand::control<>(window, u"cmdAccept"_s).enabled());
 }
+
+TEST_F(MachinesTest, AMachineWithAnUnusualCodeCanBeChanged) {
+    database().run(u"UPDATE z9mach SET Id='Saw 7' WHERE Id='PK02'"_s);
+    window.ShowIt();
+    chooseMachine(u"Saw 7"_s);
+    set(u"txtDescription"_s, u"Big saw"_s);
+    press(window, u"cmdModify"_s);
+    save();
+    EXPECT_EQ(stored(u"Id,`Desc`"_s, u"Saw 7"_s), u"Saw 7|Big saw"_s);
+}

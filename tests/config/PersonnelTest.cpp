@@ -331,3 +331,26 @@ TEST_F(PersonnelTest, WithoutTheDirectoryNothingIsStored) {
     EXPECT_TRUE(save()) << lastTold().toStdString();
     EXPECT_EQ(stored(u"Id"_s, u"NEW"_s), u"NEW"_s);
 }
+
+TEST_F(PersonnelTest, WhatAnotherAdministratorHasSetMeanwhileStaysWithTheNextChange) {
+    database().run(u"UPDATE z9pers SET DecimalSymbol='',Expire='' WHERE Id='JKELLER'"_s);
+    window.ShowIt();
+    choosePerson(u"JKELLER"_s);
+    set(u"txtName"_s, u"Joe"_s);
+    press(window, u"cmdModify"_s);
+    database().run(u"UPDATE z9pers SET Expire='20991231180000',MaxUnits=0.5 WHERE Id='JKELLER'"_s);
+    told.clear();
+    press(window, u"cmdConsTarget"_s); // saves, and the list stays as it is
+    ASSERT_EQ(told.size(), 1) << told.join(u'\n').toStdString();
+    choosePerson(u"JKELLER"_s);
+    set(u"txtLastName"_s, u"K"_s);
+    press(window, u"cmdModify"_s);
+    ASSERT_TRUE(save()) << lastTold().toStdString();
+    EXPECT_EQ(stored(u"Name,LastName,Expire,MaxUnits,DecimalSymbol"_s, u"JKELLER"_s),
+              u"Joe|K|20991231180000|0.5|"_s);
+    choosePerson(u"JKELLER"_s);
+    set(u"txtExpireDate"_s, u"30/12/2099"_s);
+    press(window, u"cmdModify"_s);
+    ASSERT_TRUE(save()) << lastTold().toStdString();
+    EXPECT_EQ(stored(u"Expire"_s, u"JKELLER"_s), u"20991230180000"_s);
+}

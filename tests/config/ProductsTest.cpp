@@ -252,6 +252,10 @@ TEST_F(ConfProductsTest, ARecipeIsReplacedOnlyByAnotherAndAfterAQuestion) {
     EXPECT_EQ(paste(u"HOUS100"_s, u"FULL"_s, VarnekLan::No), u"1 PA662"_s);
     EXPECT_EQ(paste(u"HOUS100"_s, u"FULL"_s, VarnekLan::Yes), u"1 PA660.42"_s);
     EXPECT_EQ(paste(u"HOUS100"_s, u"BAD"_s, VarnekLan::Yes), u"0 FULL1,PA660.42"_s) << "scrap of FULL";
+    // Machines use it for any product.
+    const QString ties = rows(u"SELECT COUNT(*) FROM z9prpr WHERE Id_Prod1='REWORK' AND IO=1"_s);
+    EXPECT_TRUE(paste(u"ROTOR60"_s, u"REWORK"_s, VarnekLan::Yes).startsWith(u"0 "_s));
+    EXPECT_GE(rows(u"SELECT COUNT(*) FROM z9prpr WHERE Id_Prod1='REWORK' AND IO=1"_s).toInt(), ties.toInt());
 }
 
 TEST_F(ConfProductsTest, RecordedPiecesStayGoodOnes) {
@@ -273,4 +277,29 @@ TEST_F(ConfProductsTest, ARefusedSaveLeavesEverythingAsItWas) {
     EXPECT_EQ(stored(u"Id"_s, u"NEW"_s), QString());
     EXPECT_TRUE(canAccept());
     EXPECT_TRUE(listed().contains(u"NEW"_s));
+}
+
+// They come from another system, or from former times.
+TEST_F(ConfProductsTest, ProductsWithUnusualCodesCanBeChanged) {
+    for (const QString &id : {u"PUMP 7"_s, u"4711-A"_s, u"ÖL1"_s, u"b 2"_s}) {
+        database().run(u"INSERT INTO z9prod (Id,Desc_en,Equiv) VALUES ('%1','Pump',1)"_s.arg(id));
+        choose(id);
+        set(u"txtWeight"_s, u"3"_s);
+        press(window, u"cmdModify"_s);
+        save();
+        EXPECT_EQ(stored(u"Id,Weight"_s, id), id + u"|3"_s);
+        told.clear();
+        rename(id, id + u'-');
+        EXPECT_EQ(told.size(), 1) << "another one must be well-formed";
+    }
+}
+
+TEST_F(ConfProductsTest, EachPersonDescribesInTheOwnLanguage) {
+    auto &language = hand::control<ui::ComboBox>(window, u"cmbLang"_s);
+    language.setText(u"zh"_s);
+    press(window, u"cmdFilter"_s);
+    EXPECT_EQ(language.text(), u"zh"_s) << "until the window is left";
+    press(window, u"cmdCancel"_s);
+    window.ShowIt();
+    EXPECT_EQ(language.text(), program().person.Lang);
 }

@@ -152,9 +152,8 @@ TEST_F(ProcessIdsTest, RenamesInEveryTableThatNamesAProcess) {
     const QList<NamingTable> tables = namingTables();
     const struct {
         QString former, now, alike;
-    } cases[] = {{u"M_1"_s, u"O'N\\%"_s, u"MX1"_s},
-                 {u"O'N\\%"_s, u"M1"_s, u"O'N\\\\"_s},
-                 {u"A,B"_s, u"Ñ 1"_s, u"A"_s}};
+    } cases[] = {
+        {u"M_1"_s, u"O\\N"_s, u"MX1"_s}, {u"O'N\\%"_s, u"M1"_s, u"O'N\\\\"_s}, {u"A,B"_s, u"Ñ_1"_s, u"A"_s}};
     for (const auto &[former, now, alike] : cases) {
         const QStringList others{alike, former + u'0', u'0' + former};
         for (const NamingTable &table : tables) {
@@ -201,7 +200,8 @@ TEST_F(ProcessIdsTest, NothingOfTheExamplePlantKeepsTheFormerId) {
 TEST_F(ProcessIdsTest, RefusesIdsThatWouldBreakKeysAndThoseInUse) {
     database().fillWithExamplePlant();
     const QString before = rows(u"CHECKSUM TABLE z9mach,z9macs,z9mtp2,z9tspr,z9cauf"_s);
-    for (const QString &id : {u"A-1"_s, u"A|1"_s, u"A,1"_s, u"A\"1"_s, u"ABCDEFGHIJKLMNOPQRSTU"_s}) {
+    for (const QString &id :
+         {u"A-1"_s, u"A|1"_s, u"A,1"_s, u"A\"1"_s, u"A 1"_s, u"É1"_s, u"A.1"_s, u"ABCDEFGHIJKLMNOPQRSTU"_s}) {
         EXPECT_FALSE(rename(u"IM01"_s, id, error));
         EXPECT_TRUE(error.startsWith(u"Process id "_s + id)) << error.toStdString();
         EXPECT_FALSE(modCommon::CopyProcess(u"IM01"_s, id, {}, error));
@@ -232,7 +232,7 @@ TEST_F(ProcessIdsTest, CopiesTheWholeConfigurationAndNothingRecorded) {
         "('IM01','T','A'),('IM01','IM01','B'),('IM01','T','C');"
         "INSERT INTO z9visi (Id_Moni,DriverIP) SELECT Id,Item FROM z9moni WHERE Item IN ('A','B','C');"
         "INSERT INTO z9viar (Id_Moni,Id) SELECT Id,Item FROM z9moni WHERE Item IN ('B','C')"_s);
-    const QString copy = u"O'N_1"_s;
+    const QString copy = u"O\\N_1"_s;
     ASSERT_TRUE(modCommon::CopyProcess(u"im01"_s, copy, u"assy"_s, error)) << error.toStdString();
     const auto ofSource = modCommon::BuildProcessIdChanges(u"IM01"_s, {}, true);
     const auto ofCopy = modCommon::BuildProcessIdChanges(copy, {}, true);
@@ -250,11 +250,11 @@ TEST_F(ProcessIdsTest, CopiesTheWholeConfigurationAndNothingRecorded) {
         u"1"_s);
     EXPECT_EQ(rows(u"SELECT CONCAT(Id_Line,IsRepresent) FROM z9lima WHERE Id_Mach=%1 ORDER BY 1"_s.arg(id)),
               u"ASSY0 MOULD0"_s);
-    EXPECT_EQ(rows(u"SELECT Alg FROM z9line WHERE Id='ASSY'"_s), u"\"O'N_1\""_s);
+    EXPECT_EQ(rows(u"SELECT Alg FROM z9line WHERE Id='ASSY'"_s), u"\"O\\N_1\""_s);
     EXPECT_EQ(rows(u"SELECT Id_Process FROM z9copi WHERE Id IN ('YY','ZZ') ORDER BY Id"_s),
-              u"IM02,IM01,O'N_1 IM02"_s);
-    EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9capr WHERE Id_Caut='O\\'N_1-T'"_s), u"1"_s);
-    EXPECT_EQ(rows(u"SELECT Id_Task FROM z9caue WHERE DateMach='20260101O\\'N_1'"_s), u"O'N_1-T"_s);
+              u"IM02,IM01,O\\N_1 IM02"_s);
+    EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9capr WHERE Id_Caut='O\\\\N_1-T'"_s), u"1"_s);
+    EXPECT_EQ(rows(u"SELECT Id_Task FROM z9caue WHERE DateMach='20260101O\\\\N_1'"_s), u"O\\N_1-T"_s);
     EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9prof WHERE Id2=%1 AND Id<>'G'"_s.arg(id)), u"1"_s);
     EXPECT_EQ(
         rows(u"SELECT CONCAT(m.Item,v.DriverIP,COALESCE(a.Id,'')) FROM z9moni m JOIN z9visi v ON "

@@ -66,6 +66,12 @@ TEST_F(RecordFormTest, ShowsARecordAndTakesWhatWasTyped) {
     EXPECT_FALSE(taken.Sharp);
     EXPECT_EQ(taken.Bought, drill.Bought) << "what nobody touched stays to the last digit";
 
+    // What came from elsewhere stays; only what somebody types anew must be well-formed.
+    Tool odd = drill;
+    odd.Id = u"SAW 7-Ö"_s;
+    entries.show(odd);
+    EXPECT_TRUE(entries.take(odd));
+
     entries.clear();
     EXPECT_EQ(id.text() + wear.text() + bought.text(), QString());
     EXPECT_EQ(machine.listIndex(), -1);

@@ -111,18 +111,9 @@ TEST_F(SessionTest, WhoHasNoPasswordGetsAWebSession) {
 }
 
 TEST_F(SessionTest, NamesHaveNoCharactersOfTheProtocol) {
-    useTexts();
-    ShownMessages messages;
-    for (const QString &name :
-         {u"  "_s, u"a[b"_s, u"a.b"_s, u"a,b"_s, u"a-b"_s, u"7A"_s, u"CENTRAL"_s, u"a~b"_s, u"a]"_s})
+    for (const QString &name : {QString(), u"  "_s, u"PRESS 1"_s, u"a[b"_s, u"a.b"_s, u"a,b"_s, u"a-b"_s,
+                                u"7A"_s, u"CENTRAL"_s, u"a~b"_s, u"a]"_s})
         EXPECT_TRUE(VarnekUti::IsInvalidDeviceName(name)) << name.toStdString();
-    for (const QString &name : {u"central"_s, u"A7"_s, u"PRESS 1"_s})
+    for (const QString &name : {u"central"_s, u"A7"_s, u"PRESS_1"_s})
         EXPECT_FALSE(VarnekUti::IsInvalidDeviceName(name)) << name.toStdString();
-
-    EXPECT_FALSE(VarnekUti::CheckNameCharacters(u"a.b"_s, false));
-    EXPECT_TRUE(VarnekUti::CheckNameCharacters(u"a.b"_s, true));
-    EXPECT_TRUE(VarnekUti::CheckNameCharacters(u" "_s, false));
-    ASSERT_EQ(messages.texts.size(), 2);
-    EXPECT_TRUE(messages.texts[0].endsWith(u"- , | . ~ [ ]"_s));
-    EXPECT_TRUE(messages.texts[1].endsWith(u"- , | ~ [ ]"_s));
 }
