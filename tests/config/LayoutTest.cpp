@@ -5,6 +5,8 @@
 #include "tests/support/HttpServer.h"
 
 #include <QBuffer>
+#include <QFileDialog>
+#include <QTemporaryDir>
 
 using namespace Qt::StringLiterals;
 
@@ -175,4 +177,70 @@ TEST_F(LayoutTest, TheImageCarriesTheElements) {
     constexpr double pixel = 0.005;
     EXPECT_NEAR(machine.Coord(0)->Y, 0, pixel);
     EXPECT_NEAR(machine.Coord(1)->Y, 0.5, pixel);
+}
+
+TEST_F(LayoutTest, ABoxIsNeverFlat) {
+    open();
+    draw(0, {0.2, 0.2}, {0.4, 0.2}); // the other corner is still to come
+    touch(0.4, 0.4);
+    write(window, u"txtW"_s, {});
+    save();
+    GraphObject machine;
+    machine.setCoords(drawn().value(0).Coords);
+    constexpr double pixel = 0.005;
+    ASSERT_TRUE(machine.Coord(1));
+    EXPECT_NEAR(machine.Coord(1)->X - machine.Coord(0)->X, 0.2, pixel);
+    EXPECT_NEAR(machine.Coord(1)->Y - machine.Coord(0)->Y, 0.2, pixel);
+}
+
+// It has the name of the former one: whoever leaves without saving keeps that, and so does a full server.
+TEST_F(LayoutTest, ANewImageIsSentWithTheLayout) {
+    const QTemporaryDir folder;
+    const QString path = folder.filePath(u"plan.bmp"_s);
+    QImage image(40, 30, QImage::Format_RGB32);
+    image.fill(Qt::red);
+    ASSERT_TRUE(image.save(path));
+    QFile file(path);
+    ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+    const QByteArray former = file.readAll();
+    QByteArray reply = "[5]Disk full";
+    const HttpServer server([&](const QByteArray &request) {
+        return HttpServer::answer(200, "OK", request.startsWith("POST") ? reply : former);
+    });
+    const auto sent = [&] {
+        const QByteArrayList requests = server.requests();
+        return std::ranges::count_if(requests, [](const auto &one) { return one.startsWith("POST"); });
+    };
+    const auto upload = [&] {
+        open();
+        QTimer::singleShot(0, [&] {
+            auto *dialog = qobject_cast<QFileDialog *>(QApplication::activeModalWidget());
+            ASSERT_TRUE(dialog);
+            dialog->selectFile(path);
+            dialog->QDialog::done(QDialog::Accepted);
+        });
+        press(window, u"cmdUpload"_s);
+    };
+    const auto size = [] {
+        return rows(u"SELECT CONCAT(ImgWidth,'x',ImgHeight) FROM z9line WHERE Id='ASSY'"_s);
+    };
+    program().company.WebServerUrl = server.address().chopped(1);
+    database().run(u"UPDATE z9line SET Img='bmp',ImgWidth=100,ImgHeight=50 WHERE Id='ASSY'"_s);
+    upload();
+    press(window, u"cmdCancel"_s);
+    EXPECT_FALSE(window.visible());
+    EXPECT_EQ(sent(), 0);
+
+    upload();
+    press(window, u"cmdAccept"_s);
+    EXPECT_TRUE(window.visible());
+    EXPECT_EQ(sent(), 1);
+    save();
+    EXPECT_EQ(size(), u"100x50"_s);
+
+    reply = "[0]";
+    upload();
+    save();
+    EXPECT_EQ(sent(), 2);
+    EXPECT_EQ(size(), u"40x30"_s);
 }
