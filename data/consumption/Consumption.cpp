@@ -62,6 +62,26 @@ std::optional<QList<Caused>> causedBy(const QList<Consumption::Cause> &causes) {
     return caused;
 }
 
+bool book(const QList<Caused> &all, QString *error = nullptr) {
+    bool allSent = true;
+    for (const auto &[cause, type, quantity] : all) {
+        const Consumption record = {.Id = modCommon::MakeUniqueName(program().device.CurrentDeviceId),
+                                    .MachDate = cause.machDate,
+                                    .Cons = quantity,
+                                    .Id_CoTy = type,
+                                    .Id_Author = program().person.Id,
+                                    .Created = VarnekUtiCommon::GetNowStamp(),
+                                    .Link = cause.table + cause.record};
+        allSent &= VarnekCom::SendChange(u"New consumption "_s + record.Id, record::insertion(record), error);
+    }
+    return allSent;
+}
+
+// Of what a record has caused, all that nobody has corrected.
+ChangeRecord asBooked(ChangeRecord change, const QString &link) {
+    return change.where(u"Link"_s, link).where(u"Id_Mod"_s, QString());
+}
+
 } // namespace
 
 QString Consumption::ToString() const {
@@ -81,48 +101,41 @@ bool Consumption::CreateByLink(const QList<Cause> &causes, QString *error) {
     if (causes.isEmpty())
         return true;
     const auto caused = causedBy(causes);
-    if (!caused)
-        return false;
-    const PersonState &person = program().person;
-    bool allSent = true;
-    for (const auto &[cause, type, quantity] : *caused) {
-        const Consumption record = {.Id = modCommon::MakeUniqueName(program().device.CurrentDeviceId),
-                                    .MachDate = cause.machDate,
-                                    .Cons = quantity,
-                                    .Id_CoTy = type,
-                                    .Id_Author = person.Id,
-                                    .Created = VarnekUtiCommon::GetNowStamp(),
-                                    .Link = cause.table + cause.record};
-        allSent &= VarnekCom::SendChange(u"New consumption "_s + record.Id, record::insertion(record), error);
-    }
-    return allSent;
+    return caused && book(*caused, error);
 }
 
 bool Consumption::UpdateByLink(const Cause &cause, const Former &former, bool onlyBooked) {
     const auto isOther = [](const QString &before, const QString &now) {
         return !before.isEmpty() && before != now;
     };
-    if (isOther(former.product, cause.product) || isOther(former.machDate, cause.machDate)) {
-        const EdbRows booked({.table = u"TsCo"_s,
-                              .fields = u"Id"_s,
-                              .where = u"Link="_s + sqlText(cause.table + cause.record),
-                              .limit = 1});
-        if (!booked && onlyBooked)
-            return !booked.failed();
-        return DeleteByLink(cause.record, cause.table) && CreateByLink(cause);
+    const QString link = cause.table + cause.record;
+    const bool isAnew = isOther(former.product, cause.product) || isOther(former.machDate, cause.machDate);
+    QStringList corrected; // types
+    if (isAnew) {
+        const QList<Consumption> booked =
+            record::load<Consumption>({.table = u"TsCo"_s, .where = u"Link="_s + sqlText(link)});
+        if (!wasAnswered() || (booked.isEmpty() && onlyBooked))
+            return wasAnswered();
+        for (const Consumption &record : booked) {
+            if (!record.Id_Mod.isEmpty())
+                corrected << record.Id_CoTy;
+        }
     }
-    const auto caused = causedBy({cause});
+    auto caused = causedBy({cause});
     if (!caused)
         return false;
-    for (const auto &[ignored, type, quantity] : *caused) {
-        if (!VarnekCom::SendChange(u"Upd TsCo "_s + cause.record,
-                                   ChangeRecord::update(u"TsCo"_s)
-                                       .set(u"Cons"_s, quantity)
-                                       .where(u"Link"_s, cause.table + cause.record)
-                                       .where(u"Id_CoTy"_s, type)))
-            return false;
+    if (isAnew) {
+        caused->removeIf([&](const Caused &one) { return corrected.contains(one.type); });
+        return VarnekCom::SendChange(u"Del TsCo"_s, asBooked(ChangeRecord::remove(u"TsCo"_s), link)) &&
+               (corrected.isEmpty() || MoveByLink(cause.record, cause.table, cause.machDate)) &&
+               book(*caused);
     }
-    return true;
+    return std::ranges::all_of(*caused, [&](const Caused &one) {
+        return VarnekCom::SendChange(
+            u"Upd TsCo "_s + cause.record,
+            asBooked(ChangeRecord::update(u"TsCo"_s).set(u"Cons"_s, one.quantity), link)
+                .where(u"Id_CoTy"_s, one.type));
+    });
 }
 
 bool Consumption::MoveByLink(const QString &record, const QString &causeTable, const QString &machDate) {

@@ -49,7 +49,7 @@ struct Consumption {
     }
     static bool CreateByLink(const QList<Cause> &causes, QString *error = nullptr);
     // The quantity has changed; with another product or moment than the former ones everything is booked
-    // anew, or only where something was booked.
+    // anew, or only where something was booked. What somebody has corrected stays.
     struct Former {
         QString product;
         QString machDate;

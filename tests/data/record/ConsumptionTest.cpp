@@ -81,6 +81,15 @@ TEST_F(ConsumptionTest, FollowsTheQuantityThatCausesIt) {
     EXPECT_FALSE(Consumption::CreateByLink(cause));
     EXPECT_FALSE(Consumption::UpdateByLink(cause));
     database().run(u"RENAME TABLE z9away TO z9comd"_s);
+    // What somebody has typed instead stays, whatever becomes of the pieces.
+    database().run(u"UPDATE z9tsco SET Cons=5,Id_Mod='ANA' WHERE Id_CoTy='E'"_s);
+    cause.quantity = 6;
+    EXPECT_TRUE(Consumption::UpdateByLink(cause));
+    EXPECT_EQ(booked(), u"E 5 TSPRR1,X 6 TSPRR1"_s);
+    cause.machDate = u"M120240205080000"_s;
+    EXPECT_TRUE(Consumption::UpdateByLink(cause, former));
+    EXPECT_EQ(booked(), u"E 5 TSPRR1,X 6 TSPRR1"_s);
+    EXPECT_EQ(database().run(u"SELECT DISTINCT MachDate FROM z9tsco"_s).trimmed(), cause.machDate);
     EXPECT_TRUE(Consumption::DeleteByLink(u"R1"_s, u"TSPR"_s));
     EXPECT_EQ(booked(), QString());
 
