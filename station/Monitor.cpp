@@ -35,14 +35,14 @@ void Monitor::changed(Kind kind, const QString &machine, const QString &stamp, c
 void Monitor::renew() {
     if (m_changes.empty())
         return;
-    const auto changes = std::exchange(m_changes, {});
     QStringList machines;
-    for (const auto &[what, change] : changes)
+    for (const auto &[what, change] : m_changes)
         machines << what.first;
     machines.removeDuplicates();
+    // Where this is refused, the terminals hear of the changes when it has succeeded.
     m_liveRows.derive(Mach::LoadWithStates(machines), LiveRows::WithSignals);
     m_indicators.machineChanged();
-    for (const auto &[what, change] : changes) {
+    for (const auto &[what, change] : std::exchange(m_changes, {})) {
         tellTerminals(u"[RE]|%1|%2|%3"_s.arg(QString::number(what.second), what.first, change.stamp),
                       change.sender);
     }

@@ -258,10 +258,10 @@ void PlannedCalendar::askWhenDue() {
     const bool isKnown = !last.isEmpty() && last <= present; // else it begins with the next one
     if (isKnown && dueMoment(now) <= last)
         return;
-    database::execute(
-        u"REPLACE INTO z9conf (Id_Devi,Var,Val) VALUES ('CENTRAL','AutoCalendarUpdatedLast',?)"_s, {present});
     if (isKnown)
         ask({});
+    database::execute(
+        u"REPLACE INTO z9conf (Id_Devi,Var,Val) VALUES ('CENTRAL','AutoCalendarUpdatedLast',?)"_s, {present});
 }
 
 int PlannedCalendar::percentDone() const {

@@ -138,14 +138,15 @@ bool Simulation::closeGap(const Mach &machine, const QDateTime &now) {
     constexpr int shortestGap = 3600;
     if (m_begun.contains(machine.Id))
         return false;
-    m_begun.insert(machine.Id);
     const Macs &state = machine.State;
     const QString last = std::max(state.Id_TUSince, state.LastResultWhen);
     const bool isOpen = state.TUTypeCurrent != Tius::Unscheduled;
-    if (!isOpen || VarnekUtiCommon::StampToDate(last).secsTo(now) < shortestGap || isSetByPerson(machine))
-        return false;
-    beginState(machine, last, closed);
-    return true;
+    const bool wasClosed = isOpen && VarnekUtiCommon::StampToDate(last).secsTo(now) >= shortestGap &&
+                           !isSetByPerson(machine);
+    if (wasClosed)
+        beginState(machine, last, closed);
+    m_begun.insert(machine.Id);
+    return wasClosed;
 }
 
 void Simulation::endStop(const Mach &machine, const Plan &plan, const QDateTime &now) {
