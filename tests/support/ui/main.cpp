@@ -15,9 +15,11 @@ static void printMessage(QtMsgType, const QMessageLogContext &, const QString &t
         fprintf(stderr, "%s\n", qPrintable(text));
 }
 
-// A restarter would outlive the test, and hold its output open.
+// A restarter would outlive the test, and hold its output open. A program that starts itself anew would run
+// all tests again, and so on for ever.
 static bool startProgram(const QString &program, const QStringList &arguments) {
-    return program.endsWith(QLatin1String("/Z9Restart")) || QProcess::startDetached(program, arguments);
+    return program.endsWith(QLatin1String("/Z9Restart")) ||
+           program == QCoreApplication::applicationFilePath() || QProcess::startDetached(program, arguments);
 }
 
 // For builds with memory checks: the browser part of Qt frees some of its own objects by another type.
