@@ -13,6 +13,7 @@
 #include "data/order/linkedRecords.h"
 #include "data/people/Pers.h"
 #include "data/record/erpLedger.h"
+#include "data/record/orderQuantities.h"
 #include "data/record/tsio.h"
 #include "data/recordChanges.h"
 #include "data/recordTexts.h"
@@ -68,6 +69,17 @@ bool correctHistory(const sche &before, const sche &order, QString &error) {
                                                    &error);
     }
     return order.Ended == before.Ended || moveOrEnter(order, order.Status, before.Ended, order.Ended, error);
+}
+
+// What it has made together with others is shared anew.
+bool shareAnew(const sche &before, const sche &order) {
+    const auto isAsked = [&](const QString &former, const QString &stamp) {
+        const QString now = VarnekUtiCommon::GetNowStamp();
+        return former == stamp ||
+               orderQuantities::countLater(order.OrderId, before.Id_Mach(), former.isEmpty() ? now : former,
+                                           stamp.isEmpty() ? now : stamp);
+    };
+    return isAsked(before.Started, order.Started) && isAsked(before.Ended, order.Ended);
 }
 
 // A status that came without a time, and another machine, hold from now on. Else the machine would go on with
@@ -384,7 +396,7 @@ PendingChanges::Outcome PendingChanges::update(Waiting &waiting) {
         return (order.OrderId == before.OrderId ||
                 sche::MoveRecords(order.Id, before.OrderId, order.OrderId, &error)) &&
                sche::UpdateFields(order.Id, record::assignments(order, "Id", others), &error) &&
-               (!hasOtherTimes || correctHistory(before, order, error)) &&
+               (!hasOtherTimes || (correctHistory(before, order, error) && shareAnew(before, order))) &&
                ((order.Status == before.Status && !goesOnElsewhere) || enterStatus(order, error)) &&
                (order.MachDate == before.MachDate || moveMaterials(order, error)) &&
                ((order.MachDate == before.MachDate && order.EstiDateTime == before.EstiDateTime) ||

@@ -14,6 +14,7 @@
 #include "data/people/rights.h"
 #include "data/record/Tstu.h"
 #include "data/record/erpLedger.h"
+#include "data/record/orderQuantities.h"
 #include "data/recordTexts.h"
 #include "scheduling/frmViewSchedule.h"
 #include "scheduling/orderStates.h"
@@ -277,7 +278,8 @@ bool frmViewSchedule::InsertPeriod() {
             return false;
         if (status == Scst::Working)
             other = orderOfPieces::startedApart(periods, after.Id_Mach, start, after.Created);
-        return !other && period.Insert(&error);
+        return !other && period.Insert(&error) &&
+               orderQuantities::countLater(m_periods->order.OrderId, after.Id_Mach, start, after.Created);
     };
     if (!runInTransaction(steps, &error)) {
         if (other) {
@@ -335,7 +337,8 @@ bool frmViewSchedule::writeStart(int selected, const QString &start) {
         if (!holdPeriods(error))
             return false;
         other = orderOfPieces::startedApart(periods, selected, start);
-        return !other && moveStart(period, m_periods->order, start, error);
+        return !other && moveStart(period, m_periods->order, start, error) &&
+               orderQuantities::countLater(m_periods->order.OrderId, period.Id_Mach, period.Created, start);
     };
     if (runInTransaction(steps, &error))
         return true;
@@ -426,7 +429,9 @@ void frmViewSchedule::repairPeriod(const Scst &period, const QString &end) {
                    (!booksBefore || step(bookToOrder(before, error), u"Results"_s)) &&
                    (!(booksBefore || movesStart) ||
                     step(Scst::AdvanceStarting(period.Id, order.Id, period.IDateTime, order.Started, error) &&
-                             moveStart(period, order, period.IDateTime, error),
+                             moveStart(period, order, period.IDateTime, error) &&
+                             orderQuantities::countLater(order.OrderId, period.Id_Mach, period.Created,
+                                                         period.IDateTime),
                          u"Started date"_s)) &&
                    (!books || step(bookToOrder(whole, error), u"Results"_s)) &&
                    VarnekCom::SendToCentral(now, message.join(u'|'));

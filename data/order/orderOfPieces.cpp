@@ -165,17 +165,23 @@ QList<Work> workOn(const QString &orderId) {
     return workIn(periods);
 }
 
-std::optional<Overlap> startedApart(const QList<Scst> &own, const QString &machine, const QString &from,
-                                    const QString &to) {
-    QStringList others;
+QStringList workedBetween(const QString &machine, const QString &from, const QString &to) {
+    QStringList orders;
     for (const Found &order : workingAt(machine, from))
-        others << order.Id;
-    others << columnTexts({.table = u"Scst"_s,
+        orders << order.Id;
+    orders << columnTexts({.table = u"Scst"_s,
                            .fields = u"Id2"_s,
                            .where = u"Id_Mach=%1 AND Status=%2 AND Created>%3 AND Created<%4"_s.arg(
                                sqlText(machine), working, sqlText(from), sqlText(to))},
                           "Id2");
     requireAnswer();
+    orders.removeDuplicates();
+    return orders;
+}
+
+std::optional<Overlap> startedApart(const QList<Scst> &own, const QString &machine, const QString &from,
+                                    const QString &to) {
+    QStringList others = workedBetween(machine, from, to);
     if (!own.isEmpty())
         others.removeAll(own.first().Id2);
     if (others.isEmpty())

@@ -29,6 +29,9 @@ struct Work : Scst {
 };
 QList<Work> workOn(const QString &orderId);
 
+// The orders that worked at the machine in that time, by their ids.
+QStringList workedBetween(const QString &machine, const QString &from, const QString &to);
+
 // What worked at the machine in that time, which an order is about to gain by a correction of its periods.
 // Those that were started together with it don't count: they work at the same time anyway.
 struct Overlap {

@@ -4,6 +4,7 @@
 #include "core/db/requireAnswer.h"
 #include "core/localstore/VarnecPDB.h"
 #include "data/order/Scst.h"
+#include "data/order/orderOfPieces.h"
 #include "data/record/Tspr.h"
 #include "data/record/tsio.h"
 
@@ -185,6 +186,14 @@ bool countLater(const Quantities &made) {
         return one.order.isEmpty() ? sche::CountLater(one.orderId)
                                    : order.GetRecordById(one.order) && order.AskToCount();
     });
+}
+
+bool countLater(const QString &orderId, const QString &machine, const QString &before, const QString &now) {
+    Quantities sharing{{.orderId = orderId}};
+    for (const QString &order :
+         orderOfPieces::workedBetween(machine, std::min(before, now), std::max(before, now)))
+        sharing.append({.order = order});
+    return countLater(sharing);
 }
 
 double outOfGroups(const sche &order, const QString &machine, const QString &from, const QString &to) {

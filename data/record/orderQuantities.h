@@ -16,6 +16,9 @@ bool takeAway(const Quantities &made);
 bool change(Quantities before, Quantities after, bool &targetReached); // what stays is left alone
 // The central station adds them up instead.
 bool countLater(const Quantities &made);
+// An order of that number works there from, or until, another one of these moments than before: it shares its
+// pieces with others of its number, and with those that were started together with it.
+bool countLater(const QString &orderId, const QString &machine, const QString &before, const QString &now);
 
 // What came out for an order while it worked at a machine, from one moment to another (empty: now). It isn't
 // in the productions that have the order's number. Throws when it could not be asked.

@@ -800,3 +800,27 @@ TEST_F(ViewScheduleTest, CorrectsStartsWithTheirOrder) {
     EXPECT_EQ(move(4, hoursFromNow(-0.07), {}), VarnekLan::GetMessageText(u"UpdateTableRequired"_s));
     EXPECT_EQ(control<ui::TextBox>(u"txtFilter"_s).text(), u"NEW"_s);
 }
+
+// A part of the same order counts until the next one begins, and those that work together share their pieces.
+TEST_F(ViewScheduleTest, WhatACorrectionGivesToOthersIsCountedForThem) {
+    addOrder(u"A"_s, u"IM03"_s, {Scst::Scheduled, Scst::Working, Scst::Paused});
+    addOrder(u"B"_s, u"IM03"_s, {Scst::Scheduled, Scst::Working});
+    addOrder(u"C"_s, u"IM04"_s, {Scst::Working, Scst::Ended}, u"OrderId='NA-10'"_s);
+    addOrder(u"D"_s, u"IM04"_s, {Scst::Working});
+    open();
+    mark(u"A"_s);
+    press(u"cmdSchePeriods"_s);
+    auto &periods = control<ui::FlexGrid>(u"mshSchePeriods"_s);
+    hand::click(periods, periods.cellRect(2, 5).center());
+    enterStart(hoursFromNow(-0.6));
+    messages.answers = {VarnekLan::Yes, VarnekLan::No};
+    press(u"cmdScheUpdQT"_s);
+    QStringList counted;
+    for (const QString &message : messagesToCentral()) {
+        if (message.startsWith(u"[SU]"_s))
+            counted << message.section(u'|', 2, 2);
+    }
+    counted.removeDuplicates();
+    counted.sort();
+    EXPECT_EQ(counted.join(u' '), u"A B C"_s) << messages.texts.join(u'|').toStdString();
+}
