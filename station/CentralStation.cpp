@@ -77,6 +77,13 @@ CentralStation::CentralStation(QObject *parent) : QObject(parent) {
                                .tell = [this](const QString &change) { tellCopies(change); }};
 }
 
+// Each session tells that it ends, and somebody must still be there to hear it.
+CentralStation::~CentralStation() {
+    for (const auto &[terminal, session] : m_sessions)
+        delete session;
+    database::copyHolders() = {};
+}
+
 // --- Ports
 
 bool CentralStation::listen(const QHostAddress &address, int port) {

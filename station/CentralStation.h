@@ -16,7 +16,7 @@ class CentralStation : public QObject {
     Q_OBJECT
 public:
     explicit CentralStation(QObject *parent = nullptr);
-    ~CentralStation() override { database::copyHolders() = {}; }
+    ~CentralStation() override;
 
     // Port 0: a free one, and free ones for the terminals too. Else theirs are above it.
     bool listen(const QHostAddress &address, int port);

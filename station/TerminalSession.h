@@ -21,6 +21,7 @@ public:
     // Stores what the terminal sent. False: not now.
     using Taker = std::function<bool(const QList<TerminalMessage> &messages, Delivery delivery)>;
     TerminalSession(QString terminal, Taker taker, QObject *parent);
+    ~TerminalSession() override { setOpen(false); }
 
     bool listen(const QHostAddress &address, int port) { return m_server.listen(address, port); }
     int port() const { return m_server.serverPort(); }

@@ -56,6 +56,11 @@ QString StationProgram::errors() const {
     return file.open(QIODevice::ReadOnly) ? QString::fromUtf8(file.readAll()) : QString();
 }
 
+bool StationProgram::end() {
+    edb().execute(u"UPDATE z9stat SET ReqEnd=1 WHERE PID=?"_s, {m_process.processId()});
+    return m_process.waitForFinished(10'000) && m_process.exitStatus() == QProcess::NormalExit;
+}
+
 void StationProgram::kill() {
     m_process.kill();
     m_process.waitForFinished();

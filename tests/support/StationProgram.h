@@ -11,6 +11,8 @@ public:
 
     void start();
     void kill();
+    // As the console ends it. False when it crashes or takes long.
+    bool end();
 
     int port() const { return m_port; }
     int httpPort() const { return m_httpPort; }
