@@ -7,10 +7,12 @@
 #include "app/programLife.h"
 #include "app/recordLinks.h"
 #include "app/screens.h"
+#include "comm/comp.h"
 #include "core/common/VarnekUtiCommon.h"
 #include "core/db/EDB.h"
 #include "core/lang/VarnekLan.h"
 #include "core/localstore/ServerOptions.h"
+#include "core/localstore/VarnecPDB.h"
 #include "core/system/ProgramState.h"
 #include "core/system/RunTimeError.h"
 #include "core/system/ScopeGuard.h"
@@ -21,6 +23,7 @@
 #include "data/people/Pers.h"
 #include "data/record/Regi.h"
 #include "platform/clock.h"
+#include "platform/ui/secondPress.h"
 
 using namespace Qt::StringLiterals;
 
@@ -66,6 +69,8 @@ LoginWindow::LoginWindow(const QString &name) : Window(name) {
         if (!program().device.CurrentDeviceId.isEmpty())
             modMain::CheckScreenSaver();
     });
+    tmrServer = new ui::Timer(this, u"tmrServer"_s, 5000, false);
+    connect(tmrServer, &ui::Timer::ticked, this, &LoginWindow::lookForLastCompany);
 }
 
 void LoginWindow::connectControls() {
@@ -110,6 +115,7 @@ void LoginWindow::focusPassword() {
 
 void LoginWindow::enableTimers(bool on) {
     tmrSpeedUp->setEnabled(on);
+    tmrServer->setEnabled(on);
 }
 
 void LoginWindow::ShowStatus(const QString &text) {
@@ -127,6 +133,7 @@ void LoginWindow::ShowIt(const LoginOptions &options) {
     m_options = options;
     m_options.updateServer = updateServer;
     m_returnTo = nullptr; // who was to approve a task has logged off instead
+    m_looksForServer = !options.forceToUpdateApp;
     setCaption(modGUI_Uti::WindowCaption(VarnekLan::TranslateText(u"lblWelcome"_s)));
     txtPassword->setText({});
     txtCompany->setLocked(false);
@@ -189,7 +196,54 @@ void LoginWindow::ChangeConnection(bool forced) {
     if (!modGUI_Uti::SetServerAndForceUpdate({.extraText = m_updateNeeded, .skipServerPrompts = forced}) ||
         program().isQuitting)
         return;
+    m_looksForServer = false; // the new one may have another company under the same id
     modGUI_Uti::ResetCompany();
+    ShowStatus(modGUI_Uti::ConnectionCaption());
+    connectionChanged();
+}
+
+// --- After a start while the server was away
+
+// Unless somebody is about to open another one.
+bool LoginWindow::mayOpenLastCompany() const {
+    const QString typed = txtCompany->text().trimmed();
+    const auto last = [](const QString &key) { return VarnecPDB::PdbGetValue(u"Opt0"_s, key); };
+    return m_looksForServer && !m_busy && !isApproval() && program().company.CurrentCompanyId.isEmpty() &&
+           !last(u"CompanyId_Last"_s).isEmpty() &&
+           (typed.isEmpty() || typed == last(u"CompanyId_Last"_s) ||
+            typed.compare(last(u"CompanyName_Last"_s), Qt::CaseInsensitive) == 0);
+}
+
+void LoginWindow::lookForLastCompany() {
+    if (m_isAvailable.valid() && m_isAvailable.wait_for(std::chrono::seconds(0)) != std::future_status::ready)
+        return;
+    const bool isAvailable = m_isAvailable.valid() && m_isAvailable.get();
+    if (!mayOpenLastCompany())
+        return;
+    if (isAvailable)
+        return openLastCompany();
+    const modGUI_Uti::MainServer server = modGUI_Uti::mainServer();
+    m_isAvailable =
+        comp::IsAvailable(server.host, server.port, VarnecPDB::PdbGetValue(u"Opt0"_s, u"CompanyId_Last"_s));
+}
+
+// Only now is it known how people log in at this terminal.
+void LoginWindow::openLastCompany() {
+    const ScopedValue busy(m_busy, true);
+    if (!locateCompany(VarnecPDB::PdbGetValue(u"Opt0"_s, u"CompanyId_Last"_s), true)) {
+        m_looksForServer = !edb().BolOnline(); // else it has refused, and would do so again
+        return;
+    }
+    const bool isUntouched = chosenPerson().isEmpty() && txtPassword->text().isEmpty();
+    if (isUntouched && m_options.mayUseAccount && modGUI_Uti::AutoLoginSSO())
+        return void(CloseOrQuit(false));
+    m_options.trouble.clear();
+    if (LoginWindow *window = modGUI_Uti::loginWindow(); window && window != this) {
+        CloseOrQuit(false);
+        window->ShowIt(m_options);
+        return ui::tellUnasked(window);
+    }
+    txtCompany->setText(program().company.shownName());
     ShowStatus(modGUI_Uti::ConnectionCaption());
     connectionChanged();
 }

@@ -9,6 +9,7 @@
 #include "platform/ui/Timer.h"
 
 #include <QBasicTimer>
+#include <future>
 
 // The screen whose task is to be approved.
 class TaskScreen {
@@ -24,6 +25,7 @@ struct LoginOptions {
     QString updateServer;
     bool forceToUpdateApp = false; // the status line offers the update
     QString trouble;               // why the last company isn't open
+    bool mayUseAccount = false;    // whom the computer's account belongs to needs no log-in
 };
 
 class LoginWindow : public Window {
@@ -44,6 +46,7 @@ protected:
     struct Badge {
         QString person;
         QString code;
+        bool operator==(const Badge &) const = default;
     };
     QList<Badge> m_badges;
     QString m_badgeCompany; // whose they are, as it was typed
@@ -91,6 +94,9 @@ private:
     void enter(const QString &person);
     void WrongPassword(const QString &person);
     void countDown();
+    bool mayOpenLastCompany() const;
+    void lookForLastCompany();
+    void openLastCompany();
     void timerEvent(QTimerEvent *event) override;
     void offerLinks();
 
@@ -98,6 +104,9 @@ private:
     QString m_updateNeeded;
     WrongLogins m_wrongLogins;
     QBasicTimer m_countDown;
+    ui::Timer *tmrServer = nullptr;
+    std::future<bool> m_isAvailable; // the company that was open last
+    bool m_looksForServer = false;
     bool m_busy = false;
 
     struct Approval {

@@ -78,8 +78,10 @@ frmConfWhoAmI1::frmConfWhoAmI1() : LoginWindow(u"frmConfWhoAmI1"_s) {
     };
     connect(txtCompany, &ui::TextBox::changed, this, enteredWithKeypad, Qt::QueuedConnection);
     connect(tmrFlash, &ui::Timer::ticked, this, &frmConfWhoAmI1::flash);
-    connect(tmrNotiButtons, &ui::Timer::ticked, this,
-            [this] { m_colours = modGUI_Uti::GetDeviceNotificationColours(); });
+    connect(tmrNotiButtons, &ui::Timer::ticked, this, [this] {
+        m_colours = modGUI_Uti::GetDeviceNotificationColours();
+        followPersonnel();
+    });
 }
 
 // Seven to nine at the top, as on a telephone turned round: like every keypad of the program.
@@ -129,6 +131,7 @@ void frmConfWhoAmI1::enableTimers(bool on) {
 }
 
 void frmConfWhoAmI1::connectionChanged() {
+    m_reader.cancel();
     m_badges.clear(); // persons of the former server
     m_badgeCompany.clear();
     FillPersonnelLists();
@@ -142,15 +145,22 @@ void frmConfWhoAmI1::loadOwnPersonnel() {
         LoadPersonnel(program().company.CurrentCompanyId);
 }
 
+QList<LoginWindow::Badge> frmConfWhoAmI1::readPersonnel(const QString &device) {
+    const QStringList lines = DeLi::LoadLines(device);
+    QList<Badge> badges;
+    for (const Pers::Candidate &candidate : Pers::LoadByLines(lines, true))
+        badges.append({candidate.id, candidate.code});
+    requireAnswer();
+    return badges;
+}
+
 bool frmConfWhoAmI1::LoadPersonnel(const QString &company) {
     if (!locateCompany(company))
         return false;
+    m_reader.cancel();
     QList<Badge> badges;
     try {
-        const QStringList lines = DeLi::LoadLines(program().device.CurrentDeviceId);
-        for (const Pers::Candidate &candidate : Pers::LoadByLines(lines, true))
-            badges.append({candidate.id, candidate.code});
-        requireAnswer();
+        badges = readPersonnel(program().device.CurrentDeviceId);
     } catch (const RunTimeError &failure) {
         ShowStatus(QString::fromUtf8(failure.what()));
         return false;
@@ -158,20 +168,43 @@ bool frmConfWhoAmI1::LoadPersonnel(const QString &company) {
     m_badgeCompany = txtCompany->text();
     m_badges = badges;
     FillPersonnelLists();
-    ShowStatus(m_badges.isEmpty()
-                   ? VarnekLan::GetMessageText(u"NoAreasProcsPersonnel"_s, program().device.CurrentDeviceId)
-                   : QString());
+    tellWhenNobodyIsThere();
     return !m_badges.isEmpty();
 }
 
+void frmConfWhoAmI1::tellWhenNobodyIsThere() {
+    ShowStatus(m_badges.isEmpty()
+                   ? VarnekLan::GetMessageText(u"NoAreasProcsPersonnel"_s, program().device.CurrentDeviceId)
+                   : QString());
+}
+
+// The window may stand here for days, and new persons and badges come.
+void frmConfWhoAmI1::followPersonnel() {
+    if (program().company.CurrentCompanyId.isEmpty() || !m_tables.haveChanged())
+        return;
+    m_reader.ask([device = program().device.CurrentDeviceId] { return readPersonnel(device); },
+                 [this](const QList<Badge> &badges) {
+                     if (badges == m_badges)
+                         return;
+                     const bool wasEmpty = m_badges.isEmpty();
+                     m_badges = badges;
+                     FillPersonnelLists();
+                     if (wasEmpty != m_badges.isEmpty())
+                         tellWhenNobodyIsThere();
+                 });
+}
+
+// Who was chosen stays so.
 void frmConfWhoAmI1::FillPersonnelLists() {
-    const int former = lstPersonnel->listIndex();
+    const QString former = lstPersonnel->text();
+    const int top = lstPersonnel->topIndex();
     lstPersonnel->clear();
     QStringList persons;
     for (const Badge &badge : m_badges)
         persons << badge.person;
     lstPersonnel->addItems(isUpdateRow() ? QStringList(VarnekLan::TranslateText(u"<UPDATE>"_s)) : persons);
-    lstPersonnel->setListIndex(persons.size() == 1 ? 0 : former < persons.size() ? former : -1);
+    lstPersonnel->setListIndex(persons.size() == 1 ? 0 : int(persons.indexOf(former)));
+    lstPersonnel->setTopIndex(top);
     cmdLogin->setEnabled(!chosenPerson().isEmpty());
 }
 

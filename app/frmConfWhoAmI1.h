@@ -2,6 +2,8 @@
 // to the reader.
 #pragma once
 #include "app/LoginWindow.h"
+#include "core/db/ScreenReader.h"
+#include "core/localstore/VarnecPDB.h"
 #include "data/machine/notifications.h"
 #include "platform/ui/ListBox.h"
 
@@ -23,8 +25,11 @@ protected:
 private:
     layout::Item numberPad();
 
+    static QList<Badge> readPersonnel(const QString &device);
     bool LoadPersonnel(const QString &company);
     void loadOwnPersonnel(); // of the open company
+    void followPersonnel();
+    void tellWhenNobodyIsThere();
     void FillPersonnelLists();
     bool isUpdateRow() const { return m_badges.isEmpty(); } // the list's only row asks to look again
     void pickedRow();
@@ -50,6 +55,8 @@ private:
     ui::Timer *tmrNotiButtons = nullptr;
     ui::Timer *tmrFlash = nullptr;
 
+    VarnecPDB::Watch m_tables{{QStringLiteral("Pers"), QStringLiteral("PeLi"), QStringLiteral("DeLi")}};
+    ScreenReader m_reader;
     bool m_isLoading = false; // the persons of the company that was typed
     bool m_clearOnNextDigit = false;
     modGUI_Uti::NotificationColours m_colours{};

@@ -132,8 +132,8 @@ void openLastCompany(const QString &demoDateTime, LoginOptions &login) {
         login.trouble.clear();
 }
 
-void askWhoItIs(const LoginOptions &login, bool mayUseAccount) {
-    if (program().options.AllowSSO != 0 && !login.forceToUpdateApp && mayUseAccount) {
+void askWhoItIs(const LoginOptions &login) {
+    if (program().options.AllowSSO != 0 && !login.forceToUpdateApp && login.mayUseAccount) {
         showStep(u"StartAccount"_s);
         if (modGUI_Uti::AutoLoginSSO())
             return;
@@ -196,7 +196,8 @@ void start(const QStringList &arguments, int &step) {
     watchActivity();
     step = 490;
     // "R": it has just logged off who left the terminal, and must not let them in again by itself.
-    askWhoItIs(login, !GetSwitch(arguments, u"R"_s, ignored));
+    login.mayUseAccount = !GetSwitch(arguments, u"R"_s, ignored);
+    askWhoItIs(login);
     step = 530;
     the<frmSplash>().unload();
     step = 540;

@@ -85,6 +85,23 @@ bool CompanyInfoById(const QString &server, int port, const QString &id, Company
     return !info.DBIP.isEmpty() && info.DBPort != 0 && !info.SrvIP.isEmpty();
 }
 
+std::future<bool> IsAvailable(const QString &server, int port, const QString &id) {
+    const auto ask = [id, directory = databaseTarget(server, port, {}), company = databaseTarget({}, 0, id)] {
+        odbc::Connection connection;
+        if (!connection.open(directory))
+            return false;
+        const auto rows =
+            connection.query(u"SELECT DBIP,DBPort FROM comp WHERE Id=? AND COALESCE(Status,0)=0"_s, {id});
+        if (!rows || rows->rowCount() == 0)
+            return false;
+        odbc::Target database = company;
+        database.server = rows->text(0, 0);
+        database.port = rows->text(0, 1).toInt();
+        return odbc::Connection().open(database);
+    };
+    return std::async(std::launch::async, ask);
+}
+
 void useServers(const CompanyInfo &info) {
     CompanyState &company = program().company;
     company.CurrentDBIP = info.DBIP;

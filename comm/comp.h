@@ -2,6 +2,8 @@
 #pragma once
 #include "core/db/Record.h"
 
+#include <future>
+
 struct CompanyInfo {
     QString Id;
     QString Name;
@@ -46,6 +48,10 @@ QString CompanyNameToCompanyId(const QString &server, int port, const QString &n
 // True when the directory knows the company and where its servers are. The status is the caller's to check.
 bool CompanyInfoById(const QString &server, int port, const QString &id, CompanyInfo &info, QString &error,
                      bool *isSilent = nullptr);
+
+// Could the company be opened now? Asked beside the windows, so that none waits for a silent server. Whoever
+// drops the question waits for its end.
+std::future<bool> IsAvailable(const QString &server, int port, const QString &id);
 
 // Takes the company's servers over into the state of the program.
 void useServers(const CompanyInfo &info);

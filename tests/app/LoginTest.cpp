@@ -401,6 +401,24 @@ TEST_F(LoginTest, KnowsOperatorsByBadgeOrByName) {
     EXPECT_EQ(program().person.Id, u"TWEBER"_s) << status().toStdString();
 }
 
+// The window stands there for days.
+TEST_F(LoginTest, KnowsNewPersonsAndBadges) {
+    database().run(u"UPDATE z9devi SET Login=1 WHERE Id='INIT'"_s);
+    ASSERT_TRUE(openCompany());
+    modGUI_Uti::ShowWhoAmIForm({});
+    auto &persons = control<ui::ListBox>("lstPersonnel");
+    persons.setText(u"TWEBER"_s);
+    const int count = persons.listCount();
+    database().run(u"INSERT INTO z9pers (Id,Roles,Code) VALUES ('AANEW',%1,'77B2')"_s.arg(
+        qint64(1) << Pers::SuperAdministrator));
+    emit control<ui::Timer>("tmrNotiButtons").ticked();
+    ASSERT_TRUE(hand::waitUntil([&] { return persons.listCount() == count + 1; }));
+    EXPECT_EQ(persons.text(), u"TWEBER"_s) << "has stood in another row";
+    hand::type(persons, u"77b2"_s);
+    hand::key(persons, Qt::Key_Return);
+    EXPECT_EQ(program().person.Id, u"AANEW"_s) << status().toStdString();
+}
+
 // With the keypad only: the list follows the company that was typed.
 TEST_F(LoginTest, ShowsThePersonsOfAnotherCompany) {
     database().run(u"UPDATE z9devi SET Login=1,NoKeyb=1 WHERE Id='INIT'"_s);

@@ -1,6 +1,8 @@
 // The start of a terminal whose main server does not answer.
 #include "app/company.h"
 #include "comm/comp.h"
+#include "core/ui/forms.h"
+#include "platform/ui/ListBox.h"
 #include "tests/app/ProgramTest.h"
 
 #include <QTcpServer>
@@ -37,6 +39,8 @@ protected:
     }
     QString directory() const { return m_first.directorySchema(); }
     int mainPort() const { return m_main.port(); }
+    void startServer() { m_main.start(); }
+    void run(const QString &statements) { m_first.run(statements); }
     QStringList steps;
 
 private:
@@ -84,6 +88,34 @@ TEST_F(ServerDownTest, TheLogInWindowTellsWhatTheStartMet) {
     hand::key(hand::control(window, u"txtPassword"_s), Qt::Key_Return);
     EXPECT_TRUE(status().startsWith(u"Company name not found in server ")) << status().toStdString();
     window.hide();
+}
+
+// After a power cut the terminals are often there first, and nobody types at a badge reader.
+TEST_F(ServerDownTest, TakesBadgesOnceTheServerIsThere) {
+    VarnecPDB::PdbSetValue(u"Opt0"_s, u"CompanyId_Last"_s, u"0000000001"_s);
+    ASSERT_TRUE(modMain::Main({}));
+    LoginWindow &former = *modGUI_Uti::loginWindow();
+    const auto look = [&] { emit hand::control<ui::Timer>(former, u"tmrServer"_s).ticked(); };
+    look();
+    startServer();
+    run(u"INSERT INTO z9devi (Id,Login) VALUES ('T1',1);"
+        "INSERT INTO z9pers (Id,Roles,Code) VALUES ('ANA',%1,'77A1');"
+        "UPDATE `%2`.comp SET SrvIP='127.0.0.1',SrvPort=1"_s.arg(qint64(1) << Pers::SuperAdministrator)
+            .arg(directory()));
+    ASSERT_TRUE(hand::waitUntil([&] {
+        look();
+        return modGUI_Uti::loginWindow() != &former;
+    }));
+    EXPECT_FALSE(former.visible());
+    LoginWindow &window = *modGUI_Uti::loginWindow();
+    ASSERT_TRUE(window.visible());
+    auto &persons = hand::control<ui::ListBox>(window, u"lstPersonnel"_s);
+    hand::type(persons, u"77a1"_s);
+    hand::key(persons, Qt::Key_Return);
+    EXPECT_EQ(program().person.Id, u"ANA"_s);
+    SetCurrentPerson({});
+    for (ui::Form *form : ui::forms())
+        form->hide();
 }
 
 TEST_F(ServerDownTest, GoesOnWithTheRecoveryServer) {
