@@ -157,9 +157,7 @@ void frmMain::LoadLangDep() {
     const Pers &person = CurrentPerson();
     {
         const ScopedValue filling(m_isFilling, true);
-        cmbPeriod->clear();
-        cmbPeriod->addItems({VarnekLan::TranslateText(u"Actual"_s), VarnekLan::TranslateText(u"Shift"_s)});
-        cmbPeriod->addItems(Peri::LoadId());
+        fillPeriods(Peri::LoadId());
         chooseShownPeriod();
         modGUI_Uti::LoadGridTypes(cmbType, true);
         chooseUsualIndicator();
@@ -174,6 +172,32 @@ void frmMain::LoadLangDep() {
         m_views += {Failures, FailuresOfProduct, PersonsInOut, TeamsInOut, Dashboard};
     }
     FillGridTypes();
+}
+
+void frmMain::fillPeriods(const QStringList &periods) {
+    cmbPeriod->clear();
+    cmbPeriod->addItems({VarnekLan::TranslateText(u"Actual"_s), VarnekLan::TranslateText(u"Shift"_s)});
+    cmbPeriod->addItems(periods);
+}
+
+// Figures are stored by the place of their period, which another one may have now.
+void frmMain::followPeriods() {
+    if (!program().link.connected || !m_periods.haveChanged())
+        return;
+    m_periodReader.ask(&Peri::LoadId, [this](const QStringList &periods) {
+        constexpr int first = ShownPeriod::Shift + 1;
+        QStringList shown;
+        for (int i = first; i < cmbPeriod->listCount(); ++i)
+            shown << cmbPeriod->list(i);
+        if (periods == shown)
+            return;
+        const ScopedValue filling(m_isFilling, true);
+        const int former = cmbPeriod->listIndex();
+        const int sameName = first + int(periods.indexOf(cmbPeriod->text())); // else the shift
+        fillPeriods(periods);
+        cmbPeriod->setListIndex(former < first ? former : sameName);
+        m_isOutOfDate = true;
+    });
 }
 
 // The one that was chosen last on this terminal, else the terminal's own.

@@ -168,6 +168,7 @@ private:
     // --- The frame (frmMain.cpp)
     void ActivateWindow();
     void FillGridTypes();
+    void fillPeriods(const QStringList &periods);
     void chooseShownPeriod();
     void chooseUsualIndicator() const;
     void showPerson();
@@ -183,6 +184,7 @@ private:
     void controlTick();
     void refreshWhenOld();
     void followConfiguration();
+    void followPeriods();
     void comeBack();
     bool shows(const QString &machine) const;
     void logOffWhoLeft();
@@ -456,6 +458,8 @@ private:
                                     QStringLiteral("Mach"), QStringLiteral("PeLi"), QStringLiteral("PeMa"),
                                     QStringLiteral("DeLi"), QStringLiteral("DeMa")}};
     VarnecPDB::Watch m_persons{{QStringLiteral("Pers")}};
+    VarnecPDB::Watch m_periods{{QStringLiteral("Peri")}};
+    ScreenReader m_periodReader;
     bool m_isOutOfDate = false; // something has changed at a machine that is shown
 
     // --- What is shown
@@ -484,7 +488,8 @@ private:
     bool m_isOn = false;
     bool m_isIn = false; // the person
     ScreenReader m_machineReader;
-    QString m_askedFor; // machine that the operator was asked about last
+    QMap<const ScreenReader *, QString> m_ages; // of the plant, the machine and its view
+    QString m_askedFor;                         // machine that the operator was asked about last
     qint64 m_askedAt = 0;
 
     // --- Its view
@@ -510,7 +515,8 @@ private:
 
     // --- Notices
     bool m_showsSpcAlert = false;
-    QString m_alertShown;   // id of the alert whose machine was brought to the front
+    QString m_alertShown; // id of the alert whose machine was brought to the front
+    QString m_alertMachine;
     QString m_alertMeasure; // what the alert is about, as the list of measures begins
     QString m_noticeText;
     qsizetype m_noticeStart = 0; // the letter that a long one begins with now
@@ -522,7 +528,6 @@ private:
     QString m_treeKey;          // of the node chosen last
     QStringList m_openTreeKeys; // in ascending order
     QStringList m_treeShape;
-    std::pair<int, int> m_treePeriod; // whose figures it shows, and which
     QString m_menuTarget;
     bool m_menuTargetIsArea = false;
     bool m_isMenuOpen = false;

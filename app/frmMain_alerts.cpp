@@ -123,7 +123,8 @@ void frmMain::CheckSpcAlert() {
 void frmMain::showSpcAlert(const Spca &alert) {
     m_showsSpcAlert = true;
     m_forecastId.clear();
-    showNotice(u"<!> SPC: "_s + noticeOf(alert));
+    m_alertMachine = alert.Id_Proc;
+    showNotice(u"<!> SPC: %1: %2"_s.arg(alert.Id_Proc, noticeOf(alert))); // perhaps beside another machine
     // Who has gone on to another machine is not brought back with every refresh; a press on the notice does
     // it.
     if (std::exchange(m_alertShown, alert.Id) == alert.Id) {
@@ -167,7 +168,7 @@ void frmMain::endSpcAlert() {
 }
 
 void frmMain::manageAlerts() {
-    modMain::ShowAlertsManage(m_machine);
+    modMain::ShowAlertsManage(m_alertMachine);
 }
 
 void frmMain::overrideAlerts() {

@@ -289,7 +289,11 @@ void frmMain::connectControls() {
             ShowDashboard(); // its letters follow the size of the window
     });
     connect(this, &ui::Form::unloading, this, &frmMain::endProgram);
-    connect(&m_plantReader, &ScreenReader::ageChanged, lblAge, &ui::Label::setCaption);
+    for (ScreenReader *reader : {&m_plantReader, &m_machineReader, &m_viewReader})
+        connect(reader, &ScreenReader::ageChanged, this, [this, reader](const QString &text) {
+            m_ages[reader] = text;
+            lblAge->setCaption(*std::max_element(m_ages.cbegin(), m_ages.cend())); // one that is old
+        });
     startTimers();
     m_path.Initialize(picPath);
     m_picture = std::make_unique<AreaPicture>(picMain, picVideo, tmrVideo);

@@ -121,6 +121,8 @@ void frmMain::SetSelectedProcess(const QString &machine) {
         m_isIn = false;
         cmdInOut->setBackColor(modCommon::PresentColor(buttonRole));
         setWaiting({});
+        if (!m_showsSpcAlert) // which names its machine
+            HideAlertLabel();
         resetPath();
         m_chosenView = std::exchange(m_viewBeforeAlert, {}).value_or(m_chosenView);
     }

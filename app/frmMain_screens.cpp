@@ -27,6 +27,7 @@
 #include "data/record/tstc.h"
 #include "platform/clock.h"
 #include "platform/process.h"
+#include "platform/ui/secondPress.h"
 
 using namespace Qt::StringLiterals;
 
@@ -233,6 +234,7 @@ void frmMain::openTimeSheet(std::optional<int> newState) {
 }
 
 void frmMain::showSwitched(bool on) {
+    ui::tellContentReplaced(); // a second press would switch it back
     m_isOn = on;
     cmdOnOff->setBackColor(modCommon::PresentColor(on ? modCommon::TimeUseTypeColorRole(0) : buttonRole));
 }
@@ -339,5 +341,6 @@ void frmMain::checkInOrOut() {
             VarnekLan::ShowMessage(u"79"_s, error);
         return;
     }
+    ui::tellContentReplaced(); // a second press would take the person out again
     RefreshView(false, true, {});
 }

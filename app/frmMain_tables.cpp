@@ -42,12 +42,11 @@ QList<FigureColumn> columnsOf(const Figures &figures, bool withConsumption) {
     const Targets &targets = figures.targets;
     const auto factors = [&figures](int period) { return figures.oee.GetOEEByPeriod(period); };
     const auto text = [](const char *key) { return VarnekLan::TranslateText(QString::fromLatin1(key)); };
-    const double goodWork = double(targets.G1) * targets.G2 / 100;
+    const Targets::Together good = targets.green();
     QList<FigureColumn> columns{
-        {text("lblOEE"), [=](int k) { return 100.0 * factors(k).P * factors(k).A * factors(k).Q; },
-         goodWork * targets.G0 / 100},
+        {text("lblOEE"), [=](int k) { return 100.0 * factors(k).P * factors(k).A * factors(k).Q; }, good.OEE},
         {text("lblOEEOperative"), [=](int k) { return 100.0 * factors(k).P * factors(k).O * factors(k).Q; },
-         goodWork * targets.G3 / 100},
+         good.operativeOEE},
         {text("lblOEEDisp"), [=](int k) { return 100.0 * factors(k).A; }, targets.G0},
         {text("lblOEEDP"), [=](int k) { return 100.0 * factors(k).O; }, targets.G3},
         {text("lblOEEEfic"), [=](int k) { return 100.0 * factors(k).P; }, targets.G1},
@@ -58,8 +57,7 @@ QList<FigureColumn> columnsOf(const Figures &figures, bool withConsumption) {
     const std::array oces{oce.OCE0, oce.OCE1, oce.OCE2, oce.OCE3, oce.OCE4, oce.OCE5};
     const std::array opces{oce.OPCE0, oce.OPCE1, oce.OPCE2, oce.OPCE3, oce.OPCE4, oce.OPCE5};
     columns.append({u"OCE"_s, [=](int k) { return double(oces[size_t(k)]); }, targets.G7});
-    columns.append({u"OPCE"_s, [=](int k) { return double(opces[size_t(k)]); },
-                    goodWork * targets.G0 / 100 * targets.G7 / 100});
+    columns.append({u"OPCE"_s, [=](int k) { return double(opces[size_t(k)]); }, good.OPCE});
     return columns;
 }
 

@@ -282,9 +282,9 @@ void frmMain::switchChoices() {
     } else {
         m_choices = AsTree;
         FlushInput();
+        treMain->clear(); // what it has shown may be long ago
         if (!m_showsMachine)
             setWaiting({});
-        SelectTreeNode(m_walk.areaId(), {});
     }
     cmdTreeView->setIcon(m_choices == AsTiles ? IC_Tree : IC_Tiles);
     VarnecPDB::PdbSetValue(u"Opti"_s, u"ChoicesType"_s, QString::number(m_choices));

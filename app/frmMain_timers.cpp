@@ -88,8 +88,8 @@ void frmMain::useCompany(const QString &demoDateTime) {
 
 void frmMain::leaveCompany() {
     m_announcement.stop();
-    for (ScreenReader *reader : {&m_databaseReader, &m_plantReader, &m_pictureReader, &m_machineReader,
-                                 &m_viewReader, &m_alertReader, &m_spcReader})
+    for (ScreenReader *reader : {&m_databaseReader, &m_periodReader, &m_plantReader, &m_pictureReader,
+                                 &m_machineReader, &m_viewReader, &m_alertReader, &m_spcReader})
         reader->cancel();
     m_pictures.clear();
     m_link.PortHardReset();
@@ -153,8 +153,10 @@ void frmMain::followOwnRights() {
 void frmMain::refreshWhenOld() {
     constexpr int pauseOfAreas = 10;
     const qint64 age = m_loadedAt ? clockwork::secondsSince(*m_loadedAt) : refreshEvery;
-    if (age >= pauseOfAreas)
+    if (age >= pauseOfAreas) {
         followConfiguration();
+        followPeriods();
+    }
     const bool showsMachines = m_showsMachine || (m_choices == AsTiles && m_walk.areMachines());
     const bool isDue = age >= refreshEvery || (m_isOutOfDate && (showsMachines || age >= pauseOfAreas));
     if (!isDue || !visible() || isMinimized() || m_plantReader.isAsking() || m_machineReader.isAsking())

@@ -31,9 +31,8 @@ void frmMain::LoadTree(const QString &key) {
         [question = modGUI_Uti::AreaTreeQuestion{.period = period.choice, .type = period.indicator}] {
             return readPlant(question);
         },
-        [this, key, period](const modGUI_Uti::AreaTree &plant) {
+        [this, key](const modGUI_Uti::AreaTree &plant) {
             if (m_choices == AsTree && !m_showsMachine) {
-                m_treePeriod = {period.choice, period.indicator};
                 fillTree(plant);
                 PaintSelectionButtons(key);
             }

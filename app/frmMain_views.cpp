@@ -37,12 +37,7 @@ void frmMain::RefreshView(bool reset, bool autoEnter, const QString &key) {
         if (reset)
             refreshFigures();
     } else if (m_choices == AsTree) {
-        // Somebody may have chosen another period beside a machine.
-        const ShownPeriod period = shownPeriod();
-        if (reset || treMain->count() == 0 || m_treePeriod != std::pair(period.choice, period.indicator))
-            LoadTree(key);
-        else
-            PaintSelectionButtons(key);
+        LoadTree(key);
     } else {
         LoadAreaView([this, autoEnter] { showLevel(autoEnter); });
     }

@@ -250,46 +250,62 @@ void frmLog::closeBoxPressed() {
 
 void frmLog::prepare() {
     const QString person = program().person.Id;
-    const QString preparedFor = person + u'\t' + program().language.CurrentLanguage;
-    if (m_preparedFor == preparedFor)
+    const QString preparedFor =
+        QStringList{program().company.CurrentCompanyId, person, program().language.CurrentLanguage}.join(
+            u'\t');
+    const bool isAnother = std::exchange(m_preparedFor, preparedFor) != preparedFor;
+    if (m_tables.haveChanged() || isAnother)
+        fillLists();
+    if (!isAnother)
         return;
-    m_preparedFor = preparedFor;
     m_viewedCount = 0;
     m_hasOfferedAll = false;
     setCaption(modGUI_Uti::WindowCaption(VarnekLan::TranslateText(u"frmLog"_s)));
-    const auto fill = [](ui::ComboBox *combo, const char *all, const QStringList &items) {
-        combo->clear();
-        combo->addItems(QStringList(VarnekLan::TranslateText(QString::fromLatin1(all))) + items);
-        combo->setListIndex(0);
-    };
-
-    QStringList items;
-    m_levels.clear();
-    m_events.clear();
-    for (const QString &event : Even::Load(true, false)) {
-        m_levels << quint8(event.section(u'\t', 0, 0).toInt());
-        m_events.insert(m_levels.last(), event.section(u'\t', 1, 1));
-        items << event.section(u'\t', 0, 1).replace(u'\t', u'-');
-    }
-    fill(cmbLevel, "All", items);
-
-    m_persons = items = CurrentPerson().LoadId();
-    CurrentPerson().AddNameAndLastNameToList(items);
-    fill(cmbPersonnel, "ANYPERSON", items);
+    resetFilters();
     cmbPersonnel->setListIndex(int(m_persons.indexOf(person)) + 1);
-
-    items.clear();
-    m_machines.clear();
-    m_machineNames.clear();
-    for (const QString &machine : Mach::LoadIdDesc(true)) {
-        m_machines << machine.section(u'\t', 0, 0);
-        items << machine.section(u'\t', 0, 1).replace(u'\t', u'-');
-        m_machineNames.insert(m_machines.last(), machine.section(u'\t', 1, 1));
-    }
-    fill(cmbId_Mach, "All", items);
     showUsualPeriod();
     columns().setUp(mshLog);
     emptyList();
+}
+
+// What was chosen stays so.
+void frmLog::fillLists() {
+    const auto fill = [](ui::ComboBox *combo, const char *all, const QStringList &items, auto &ids,
+                         const auto &newIds) {
+        const int former = combo->listIndex();
+        const qsizetype chosen = former > 0 ? newIds.indexOf(ids.value(former - 1)) : -1;
+        ids = newIds;
+        combo->clear();
+        combo->addItems(QStringList(VarnekLan::TranslateText(QString::fromLatin1(all))) + items);
+        combo->setListIndex(int(chosen) + 1);
+    };
+
+    QStringList items;
+    QList<quint8> levels;
+    m_events.clear();
+    for (const QString &event : Even::Load(true, false)) {
+        levels << quint8(event.section(u'\t', 0, 0).toInt());
+        m_events.insert(levels.last(), event.section(u'\t', 1, 1));
+        items << event.section(u'\t', 0, 1).replace(u'\t', u'-');
+    }
+    fill(cmbLevel, "All", items, m_levels, levels);
+
+    const QStringList persons = CurrentPerson().LoadId();
+    items = persons;
+    CurrentPerson().AddNameAndLastNameToList(items);
+    fill(cmbPersonnel, "ANYPERSON", items, m_persons, persons);
+
+    items.clear();
+    QStringList machines;
+    m_machineNames.clear();
+    for (const QString &machine : Mach::LoadIdDesc(true)) {
+        machines << machine.section(u'\t', 0, 0);
+        items << machine.section(u'\t', 0, 1).replace(u'\t', u'-');
+        m_machineNames.insert(machines.last(), machine.section(u'\t', 1, 1));
+    }
+    if (!wasAnswered())
+        m_preparedFor.clear(); // the next opening asks again
+    fill(cmbId_Mach, "All", items, m_machines, machines);
 }
 
 void frmLog::showUsualPeriod() {

@@ -1,6 +1,7 @@
 // The message register: what people and the system told each other about machines. What still waits for
 // somebody stands out; everything else is quiet.
 #pragma once
+#include "core/localstore/VarnecPDB.h"
 #include "core/ui/RecordColumns.h"
 #include "core/ui/RecordForm.h"
 #include "core/ui/Window.h"
@@ -43,6 +44,7 @@ private:
     // --- What to look for
     static bool mayRead();
     void prepare();
+    void fillLists();
     void showUsualPeriod(); // all that is live
     void showUntilNow(const QString &from);
     void followTime();
@@ -88,7 +90,10 @@ private:
     ui::Label *lblPersonnel, *lblId_Mach, *lblLevel, *lblSince, *lblTo, *lblLocate, *lblMessage, *lblStatus;
     RecordForm<Entries> m_entries;
 
-    QString m_preparedFor;        // person and language
+    QString m_preparedFor; // company, person and language
+    VarnecPDB::Watch m_tables{{QStringLiteral("Even"), QStringLiteral("Pers"), QStringLiteral("PeLi"),
+                               QStringLiteral("PeMa"), QStringLiteral("Mach"), QStringLiteral("LiMa"),
+                               QStringLiteral("LiLi")}};
     QStringList m_persons;        // of the items in cmbPersonnel behind the first one,
     QStringList m_machines;       // in cmbId_Mach
     QList<quint8> m_levels;       // and in cmbLevel

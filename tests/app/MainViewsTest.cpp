@@ -236,6 +236,7 @@ TEST_F(MainViewsTest, LeadsToValuesOutOfControl) {
     const QString news = VarnekLan::TranslateText(u"AvgOutOfCtrlShort"_s).left(5);
     ASSERT_TRUE(hand::waitUntil([&] { return notice.caption().contains(news); }));
     EXPECT_TRUE(machine.text().startsWith(u"IM01-"_s)) << machine.text().toStdString();
+    EXPECT_TRUE(notice.caption().contains(u"IM02")) << notice.caption().toStdString();
     clockwork::step(1000);
     hand::click(notice);
     ASSERT_TRUE(hand::waitUntil([&] { return machine.text().startsWith(u"IM02-"_s); }));

@@ -16,6 +16,7 @@
 #include "tests/support/HttpServer.h"
 #include "tests/support/StationProgram.h"
 #include "tests/support/WaitingMessages.h"
+#include "tests/support/ui/Finger.h"
 
 #include <QMenu>
 
@@ -220,6 +221,16 @@ TEST_F(MainWindowTest, FollowsWhatOthersConfigure) {
     tick(10);
     EXPECT_TRUE(hand::waitUntil([] { return idsOnTiles().contains(u"NEW"_s); }))
         << idsOnTiles().toStdString();
+
+    // Figures go by the place of their period.
+    auto &periods = control<ui::ComboBox>("cmbPeriod");
+    const int former = periods.listCount() - 1;
+    const QString chosen = periods.list(former);
+    periods.setListIndex(former);
+    database().run(u"INSERT INTO z9peri (Id,Min,Nat) VALUES ('!',60,1)"_s); // comes first
+    tick(10);
+    EXPECT_TRUE(hand::waitUntil([&] { return periods.listIndex() == former + 1; }));
+    EXPECT_EQ(periods.text(), chosen);
 }
 
 // Nothing of one person remains for the next.
@@ -319,10 +330,24 @@ TEST_F(MainWindowTest, SwitchesAMachineForWhoIsThere) {
     EXPECT_EQ(told, QStringList(VarnekLan::GetMessageText(u"MinOp"_s, u"1"_s)));
     EXPECT_EQ(switches(), 0);
 
-    press(control("cmdInOut"));
+    // Gloves press twice: nobody is in and out, or on and off, by that.
+    const auto takesOneOfTwo = [](TarskButton &button, const std::function<bool()> &isDone) {
+        int taken = 0;
+        const auto counting = QObject::connect(&button, &TarskButton::pressBegan, [&] { ++taken; });
+        hand::Finger finger(hand::Panel::Mouse);
+        finger.press(button);
+        const bool done = hand::waitUntil(isDone);
+        hand::Finger::wait(100);
+        finger.down(button);
+        finger.up();
+        QObject::disconnect(counting);
+        return done && taken == 1;
+    };
+    EXPECT_TRUE(takesOneOfTwo(control("cmdInOut"), [] {
+        return ask(u"SELECT Id_Pers FROM z9tspe WHERE MachDate LIKE 'IM01%'"_s) == u"ADMIN"_s;
+    }));
     EXPECT_TRUE(tells("lblOperators", u"ADMIN"_s));
-    press(onOff);
-    EXPECT_EQ(switches(), 1);
+    EXPECT_TRUE(takesOneOfTwo(onOff, [&] { return switches() == 1; }));
     EXPECT_EQ(onOff.backColor(), modCommon::PresentColor(modCommon::TimeUseTypeColorRole(0)));
     VarnekLan::messageBox = shown;
 }
@@ -570,7 +595,7 @@ TEST_F(MainWindowTest, LetsPersonsInFromItsMenus) {
 
 // The figures of a machine by period, red where they are too low.
 TEST_F(MainWindowTest, ShowsFiguresBesideTheirObjectives) {
-    database().run(u"UPDATE z9mach SET G0=90,G1=80,G2=95 WHERE Id='IM01';"
+    database().run(u"UPDATE z9mach SET G0=90,G1=80,G2=95,G3=100,G7=50 WHERE Id='IM01';"
                    "DELETE FROM z9mtp2 WHERE Id LIKE 'IM01-%';"
                    "REPLACE INTO z9mtbf (Id,MTBFSecs,MTBFCount,MTTRSecs,Last,Upd) VALUES "
                    "('IM01-TOOL-',36000,2,1200,'20260101000000','20260102030405');"
@@ -586,6 +611,7 @@ TEST_F(MainWindowTest, ShowsFiguresBesideTheirObjectives) {
     EXPECT_EQ(grid.cellText(0, 1), grid.cellText(0, 2));
     EXPECT_EQ(grid.cellText(1, 1), localform::fixedText(68.4, 1));
     EXPECT_EQ(grid.cellText(1, 6), localform::fixedText(90, 1));
+    EXPECT_EQ(grid.cellText(1, 16), localform::fixedText(38, 1)) << "as the tile judges it";
     EXPECT_TRUE(control<ui::Label>("lblInfo").caption().endsWith(u"2/1 03:04"_s));
     hand::shot(window(), u"frmMain_figures"_s);
     for (const char *view : {"Vistype9", "Vistype11"}) {
@@ -663,22 +689,29 @@ TEST_F(MainWindowTest, KeepsTheChosenNodeOfTheTree) {
         }
         FAIL() << id.toStdString();
     };
-    const auto isKept = [&](const QString &id) {
-        clockwork::step(5000);
-        database().run(u"UPDATE z9line SET `Desc`='seen %1' WHERE Id='HALL2'"_s.arg(id));
-        emit control("cmdRefresh").clicked();
-        const auto isRead = [&] {
+    const auto rename = [](const QString &name) {
+        database().run(u"UPDATE z9line SET `Desc`='%1' WHERE Id='HALL2'"_s.arg(name));
+    };
+    const auto shows = [&](const QString &name) {
+        return hand::waitUntil([&] {
             for (int number = 1; number <= tree.count(); ++number) {
-                if (tree.item(number)->text().contains(u"seen "_s + id))
+                if (tree.item(number)->text().contains(name))
                     return true;
             }
             return false;
-        };
-        return hand::waitUntil(isRead) && tree.selectedItem() && tree.selectedItem()->tag() == id;
+        });
+    };
+    const auto isKept = [&](const QString &id) {
+        clockwork::step(5000);
+        rename(u"seen "_s + id);
+        emit control("cmdRefresh").clicked();
+        return shows(u"seen "_s + id) && tree.selectedItem() && tree.selectedItem()->tag() == id;
     };
     press(u"IM02"_s);
     ASSERT_TRUE(hand::waitUntil([] { return control<ui::ComboBox>("cmbMachId").isVisible(); }));
+    rename(u"meanwhile"_s);
     emit control("cmdPrev").clicked();
+    EXPECT_TRUE(shows(u"meanwhile"_s)) << "the tree of before is no live one";
     EXPECT_TRUE(isKept(u"IM02"_s));
     press(u"MOULD"_s);
     EXPECT_TRUE(isKept(u"MOULD"_s)) << "not the machine of before";

@@ -124,6 +124,27 @@ TEST_F(RegisterTest, BeginsWithWhatWaitsForThePerson) {
     EXPECT_FALSE(window.visible());
 }
 
+// Machines and persons are those of now, and whose messages were looked for stays.
+TEST_F(RegisterTest, OffersWhoHasComeMeanwhile) {
+    open();
+    auto &persons = control<ui::ComboBox>("cmbPersonnel");
+    const QString chosen = persons.text();
+    database().run(u"INSERT INTO z9pers (Id,Roles) VALUES ('!NEW',1);"
+                   "INSERT INTO z9peli (Id_Pers,Id_Line) SELECT '!NEW',Id FROM z9line;"
+                   "UPDATE z9mach SET `Desc`='Renamed' WHERE Id='IM03'"_s);
+    open();
+    const auto offers = [](const ui::ComboBox &list, const QString &text) {
+        for (int i = 0; i < list.listCount(); ++i) {
+            if (list.list(i).startsWith(text))
+                return true;
+        }
+        return false;
+    };
+    EXPECT_TRUE(offers(persons, u"!NEW"_s));
+    EXPECT_EQ(persons.text(), chosen);
+    EXPECT_TRUE(offers(control<ui::ComboBox>("cmbId_Mach"), u"IM03-Renamed"_s));
+}
+
 TEST_F(RegisterTest, MarksWhatWasChosenAndGoesOn) {
     add({{"a", 9}, {"b", 8, "JKELLER"}, {"c", 7}, {"d", 6, "SHORVAT", "IM03", true}, {"e", 5}, {"f", 4}});
     open();
