@@ -1,5 +1,6 @@
 #include "tests/support/ui/Hand.h"
 #include "platform/ui/ListBox.h"
+#include "platform/ui/secondPress.h"
 
 #include <QDir>
 #include <QTest>
@@ -47,6 +48,8 @@ void click(QWidget &control, QPoint at, Qt::MouseButton button) {
     const auto [part, point] = under(control, at);
     if (button == Qt::LeftButton)
         giveFocus(part);
+    // After a finger the panel's clock goes on, and what is older counts as having waited for the program.
+    QTest::lastMouseTimestamp = std::max(QTest::lastMouseTimestamp, int(ui::inputTime()));
     QTest::mouseClick(part, button, {}, point);
 }
 
