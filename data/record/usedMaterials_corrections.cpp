@@ -95,7 +95,9 @@ bool replaceMaterials(const Tspr &before, const Tspr &after, QList<tsio> movemen
         }
     }
     for (const tsio &movement : std::as_const(movements)) {
-        if ((followsItsTarget(movement, before) || isOwnOutput(movement, before)) && !remove(movement))
+        const bool isOfProduct = followsItsTarget(movement, before) || isOwnOutput(movement, before);
+        constexpr double nothing = 0; // what stays is of these pieces alone: the next ones don't take it
+        if (!(isOfProduct ? remove(movement) : setTarget(movement, before, after, nothing)))
             return false;
     }
     return CreateIORecords({.owner = after.Id, .machDate = after.MachDate, .pieces = after.Qt},
