@@ -157,9 +157,11 @@ bool sche::UpdateOrder(const Quantity &made, bool &targetReached) {
         const std::optional<sche> order = locked(made);
         if (!order)
             return true;
+        // A recurring order counts from its last start on.
+        const bool counts = order->Recurring == 0 || made.dateTime >= order->Started;
         const double quantity = order->Qt + (made.kind == Good ? made.quantity : -made.quantity);
-        isReached = reaches(quantity, order->Target);
-        return UpdateFields(order->Id, update().set(u"QT"_s, quantity)) &&
+        isReached = counts && reaches(quantity, order->Target);
+        return (!counts || UpdateFields(order->Id, update().set(u"QT"_s, quantity))) &&
                Scst::UpdateQuantity(order->Id, made.dateTime, made.quantity, made.kind, made.machine);
     });
     if (made.kind == Good && added)

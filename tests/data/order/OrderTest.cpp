@@ -145,6 +145,14 @@ TEST_F(OrderTest, AddsQuantitiesToTheOrderAndItsPeriod) {
     EXPECT_EQ(database().run(u"SELECT Id2,Qt,Qt_Scrap FROM z9scst ORDER BY Id2"_s),
               u"O1\t5\t5\nO2\t0\t0\n"_s);
 
+    // What is corrected from before a recurring order began anew is none of its present pieces.
+    database().run(u"UPDATE z9sche SET QT=3,Recurring=1,Started='20240105110000' WHERE Id='O1'"_s);
+    enter(u"O1"_s, u"M1"_s, Scst::Working, u"20240105110000"_s);
+    made.quantity = -5;
+    EXPECT_TRUE(sche::UpdateOrder(made, reached));
+    EXPECT_EQ(read(u"O1"_s).Qt, 3);
+    EXPECT_EQ(database().run(u"SELECT Qt_Scrap FROM z9scst WHERE Id2='O1' ORDER BY Created"_s), u"0\n0\n"_s);
+
     made.orderId = u"C-10"_s;
     EXPECT_TRUE(sche::UpdateOrder(made, reached)); // nothing to add to
     made.orderId = u"B-10"_s;
