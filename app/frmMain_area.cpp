@@ -2,6 +2,7 @@
 #include "app/frmMain.h"
 #include "app/frmMessage.h"
 #include "core/common/modCommon.h"
+#include "core/common/unjustified.h"
 #include "core/db/EDB.h"
 #include "core/system/ProgramState.h"
 #include "core/system/sides.h"
@@ -24,7 +25,7 @@ QString stateInWords(const Line &area) {
         if (modCommon::PresentColor(modCommon::TimeUseTypeColorRole(type)) == color)
             return Tius::TimeUsageDecodeType(type);
     }
-    return Tius::GetDescription(u"FAI"_s);
+    return Tius::GetDescription(unjustified);
 }
 
 } // namespace

@@ -1,6 +1,7 @@
 #include "app/gridColors.h"
 
 #include "core/common/modCommon.h"
+#include "core/common/unjustified.h"
 #include "core/system/ProgramState.h"
 #include "platform/ui/fonts.h"
 
@@ -76,7 +77,7 @@ void ColourTimeUsageGrid(ui::FlexGrid *grid, const TimeUsageColumns &columns) {
         setRowColors(grid, row, false);
         showLink(grid, row, columns.link);
         const QString type = grid->cellText(row, columns.type);
-        const bool isUnjustified = grid->cellText(row, columns.timeUsage) == u"FAI";
+        const bool isUnjustified = grid->cellText(row, columns.timeUsage) == unjustified;
         if (isUnjustified || !type.isEmpty())
             grid->setCellMark(row, columns.timeUsage,
                               PresentColor(isUnjustified ? int(modCommon::RED)

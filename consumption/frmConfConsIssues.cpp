@@ -1,4 +1,5 @@
 #include "consumption/frmConfConsIssues.h"
+#include "core/common/unjustified.h"
 #include "core/db/valuesByKey.h"
 #include "core/ui/gridBars.h"
 #include "data/area/links.h"
@@ -106,7 +107,7 @@ bool frmConfConsIssues::isEdited() const {
 // Machines that this person doesn't see keep the code.
 bool frmConfConsIssues::isRight(Code &typed, const Code *former) const {
     takeInCapitals(typed);
-    if (typed.Id == u"FAI") // what nobody has explained yet
+    if (typed.Id == unjustified) // what nobody has explained yet
         return refuse(txtId, u"CodReserved"_s);
     if (typed.Desc.contains(u'-'))
         return refuse(txtDescription, u"CodOrDescrition"_s,

@@ -5,6 +5,7 @@
 #include "app/screens.h"
 #include "core/common/Regional.h"
 #include "core/common/modCommon.h"
+#include "core/common/unjustified.h"
 #include "core/lang/VarnekLan.h"
 #include "core/system/ScopeGuard.h"
 #include "core/ui/FieldFormat.h"
@@ -205,7 +206,7 @@ void frmTimeCons::fillTypes(const QString &former, bool showsUnexplained) {
         booked = ConsumptionSet::LoadTypes(StrId_Process, StrDateTime, StrDateTimeLimit);
         for (const tstc &issue : record::load<tstc>({.table = u"TsTc"_s, .where = ofPeriod})) {
             booked << issue.Id_CoTy;
-            if (issue.Id_ComI == u"FAI")
+            if (issue.Id_ComI == unjustified)
                 unexplained << issue.Id_CoTy;
         }
     } catch (const RunTimeError &) {

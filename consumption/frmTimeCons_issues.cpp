@@ -3,6 +3,7 @@
 #include "app/recordLinks.h"
 #include "consumption/frmTimeCons.h"
 #include "core/common/modCommon.h"
+#include "core/common/unjustified.h"
 #include "core/lang/VarnekLan.h"
 #include "core/ui/colors.h"
 #include "core/ui/gridBars.h"
@@ -19,7 +20,7 @@ constexpr int buttonRole = 21;
 
 // What stands in records without being in the list of codes.
 bool isReserved(const QString &code) {
-    return code == u"0" || code == u"FAI";
+    return code == u"0" || code == unjustified;
 }
 
 } // namespace

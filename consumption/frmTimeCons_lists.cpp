@@ -2,6 +2,7 @@
 #include "app/gridColors.h"
 #include "consumption/frmTimeCons.h"
 #include "core/common/modCommon.h"
+#include "core/common/unjustified.h"
 #include "core/db/requireAnswer.h"
 #include "core/lang/VarnekLan.h"
 #include "core/ui/RecordColumns.h"
@@ -15,7 +16,6 @@ using modCons::JudgedConsumption;
 
 namespace {
 
-const QString unjustified = u"FAI"_s;
 constexpr int buttonRole = 21;
 
 template <typename Record>

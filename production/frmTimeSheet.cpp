@@ -5,6 +5,7 @@
 #include "comm/modInterfaceClient.h"
 #include "comm/trace.h"
 #include "core/common/modCommon.h"
+#include "core/common/unjustified.h"
 #include "core/lang/VarnekLan.h"
 #include "core/localstore/VarnecPDB.h"
 #include "core/system/RunTimeError.h"
@@ -93,7 +94,7 @@ void frmTimeSheet::connectControls() {
     command(cmdModify, [this] {
         bool hasLaunched = false;
         const QString state = mshTimeUsages->cellText(mshTimeUsages->row(), StateColumn);
-        ModifyTimeUsage({.goToFirstFAI = state == u"FAI"}, hasLaunched);
+        ModifyTimeUsage({.goToFirstFAI = state == unjustified}, hasLaunched);
     });
     command(cmdDelete, [this] { deleteSelected(); });
     command(cmdEditTU, [this] {

@@ -3,6 +3,7 @@
 #include "app/opinions.h"
 #include "core/common/Regional.h"
 #include "core/common/modCommon.h"
+#include "core/common/unjustified.h"
 #include "core/lang/VarnekLan.h"
 #include "core/system/ProgramState.h"
 #include "core/ui/gridBars.h"
@@ -20,7 +21,6 @@ using modCommon::PresentColor;
 
 namespace {
 
-const QString unjustified = u"FAI"_s;
 constexpr int buttonRole = 21;
 
 // Machines start again while somebody still looks for the cause of the stop.

@@ -1,5 +1,6 @@
 #include "data/area/AreaStates.h"
 
+#include "core/common/unjustified.h"
 #include "data/area/LiLi.h"
 #include "data/area/LiMa.h"
 #include "data/area/links.h"
@@ -36,7 +37,7 @@ bool merge(int &state, int type, const QString &timeUsage) {
         return true;
     default:
         state = type;
-        return timeUsage != u"FAI" && !timeUsage.isEmpty();
+        return timeUsage != unjustified && !timeUsage.isEmpty();
     }
 }
 

@@ -1,6 +1,7 @@
 #include "data/consumption/ConsIssueCode.h"
 
 #include "core/common/modCommon.h"
+#include "core/common/unjustified.h"
 #include "core/lang/VarnekLan.h"
 #include "core/localstore/VarnecPDB.h"
 
@@ -48,7 +49,7 @@ ConsIssueCodeRow GetConsIssueCode(const QString &id) {
 quint8 GetConsIssueType(const QString &id) {
     if (id == u"0")
         return ConsIssueCodeRow::Normal;
-    const ConsIssueCodeRow code = id == u"FAI" ? ConsIssueCodeRow() : GetConsIssueCode(id);
+    const ConsIssueCodeRow code = id == unjustified ? ConsIssueCodeRow() : GetConsIssueCode(id);
     return code.Id.isEmpty() ? quint8(ConsIssueCodeRow::NoType) : code.iType;
 }
 

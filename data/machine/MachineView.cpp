@@ -2,6 +2,7 @@
 
 #include "core/common/Regional.h"
 #include "core/common/modCommon.h"
+#include "core/common/unjustified.h"
 #include "core/system/ProgramState.h"
 #include "data/machine/OPCEs.h"
 #include "data/machine/indicators.h"
@@ -125,7 +126,8 @@ int MachineView::currentState(const Macs &state, QString &line) const {
 }
 
 int MachineView::stateColor(const Macs &state, quint8 timeUsageType) {
-    const bool isOpen = state.Id_TU.isEmpty() || state.Id_TU == u"FAI"; // nobody has said yet why it stands
+    const bool isOpen =
+        state.Id_TU.isEmpty() || state.Id_TU == unjustified; // nobody has said yet why it stands
     return modCommon::PresentColor(isOpen ? int(modCommon::WHITE)
                                           : modCommon::TimeUseTypeColorRole(timeUsageType));
 }

@@ -3,6 +3,7 @@
 #include "core/common/Regional.h"
 #include "core/common/VarnekUtiCommon.h"
 #include "core/common/modCommon.h"
+#include "core/common/unjustified.h"
 #include "core/db/runInTransaction.h"
 #include "core/lang/VarnekLan.h"
 #include "core/localstore/VarnecPDB.h"
@@ -14,8 +15,6 @@
 using namespace Qt::StringLiterals;
 
 namespace {
-
-const QString failure = u"FAI"_s;
 
 // Lists show the order before the id.
 QStringList asListed(QStringList columns) {
@@ -104,7 +103,7 @@ bool Tius::GetTypeAndDescription(const QString &id, quint8 &type, QString &descr
         {.table = u"TiUs"_s, .fields = u"TUType,"_s + column, .where = u"Id="_s + sqlText(id), .limit = 1});
     if (!rows)
         return false;
-    type = id == failure ? quint8(NoType) : quint8(rows.integer("TUType"));
+    type = id == unjustified ? quint8(NoType) : quint8(rows.integer("TUType"));
     description = rows.text(column);
     descriptions->insert({column, id}, {type, description});
     return true;

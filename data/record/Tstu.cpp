@@ -1,5 +1,6 @@
 #include "data/record/Tstu.h"
 
+#include "core/common/unjustified.h"
 #include "core/db/keyRange.h"
 #include "core/db/requireAnswer.h"
 #include "data/record/timeUsageAt.h"
@@ -65,7 +66,8 @@ bool Tstu::DateTimeBefore(const QString &machine, const QString &dateTime) {
 
 QString Tstu::MachFindFirstFAI(const QString &machine, const QString &from, const QString &now) {
     Tstu stop;
-    return readFirst(u"TSTU"_s, machineRange(machine, from, now) + u" AND Id_TU='FAI'"_s + HoldsTime(),
+    return readFirst(u"TSTU"_s,
+                     machineRange(machine, from, now) + u" AND Id_TU="_s + sqlText(unjustified) + HoldsTime(),
                      u"MachDate,Id"_s, stop)
                ? stop.StartTime()
                : QString();
@@ -74,7 +76,7 @@ QString Tstu::MachFindFirstFAI(const QString &machine, const QString &from, cons
 bool Tstu::LastTUIsFAI(const QString &machine) {
     Tstu last;
     if (!last.GetStatusByTime(machine, VarnekUtiCommon::GetNowStamp()) || !last.EndTime.isEmpty() ||
-        last.Id_TU != u"FAI")
+        last.Id_TU != unjustified)
         return false;
     MachDate = last.MachDate;
     return true;

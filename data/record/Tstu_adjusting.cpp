@@ -1,3 +1,4 @@
+#include "core/common/unjustified.h"
 #include "core/db/keyRange.h"
 #include "core/db/requireAnswer.h"
 #include "core/system/ProgramState.h"
@@ -22,8 +23,6 @@ bool holdsTime(const Tstu &period) {
 bool endsAfter(const Tstu &period, const QString &moment) {
     return period.EndTime.isEmpty() || period.EndTime > moment;
 }
-
-const QString unjustified = u"FAI"_s;
 
 // Place that becomes free: what the machine has recorded may take it, too.
 bool mayTakeMore(const Tstu &neighbour) {

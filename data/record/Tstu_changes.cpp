@@ -1,4 +1,5 @@
 #include "core/common/modCommon.h"
+#include "core/common/unjustified.h"
 #include "core/db/keyRange.h"
 #include "core/db/requireAnswer.h"
 #include "core/db/runInTransaction.h"
@@ -21,7 +22,6 @@ std::function<void(const QString &id, const Tstu::ShownAdvice &shown)> Tstu::adv
 
 namespace {
 
-const QString unjustified = u"FAI"_s;
 constexpr int daysToClose = 7;
 
 // Writes periods of one insert, all with its stamp and to the same destination.
@@ -242,7 +242,7 @@ static bool isReserved(const Tstu &before, const Tstu::Edit &edit, const QString
         return becomesProduction;
     if (becomesProduction && Tius::GetType(before.Id_TU) != Tius::Production)
         return true;
-    static const QStringList unspecific{u"DEP"_s, u"FAI"_s, u"IDL"_s, u"UNS"_s};
+    static const QStringList unspecific{u"DEP"_s, unjustified, u"IDL"_s, u"UNS"_s};
     const QString &modifier = before.Id_Mod;
     return !modifier.isEmpty() && modifier != u"CENTRAL" && modifier != person &&
            !unspecific.contains(before.Id_TU);

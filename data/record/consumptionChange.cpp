@@ -1,6 +1,7 @@
 #include "data/record/consumptionChange.h"
 
 #include "core/common/modCommon.h"
+#include "core/common/unjustified.h"
 #include "core/db/keyRange.h"
 #include "core/db/requireAnswer.h"
 #include "core/db/runInTransaction.h"
@@ -217,7 +218,7 @@ Outcome divide(const tstc &issue, const QString &at) {
         return isAsRead(issue, outcome) && update(issue, first, outcome) &&
                create({.MachDate = machine + at,
                        .Id_CoTy = issue.Id_CoTy,
-                       .Id_ComI = u"FAI"_s,
+                       .Id_ComI = unjustified,
                        .EndTime = issue.EndTime,
                        .Id_Author = issue.Id_Author},
                       outcome);

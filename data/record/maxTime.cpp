@@ -1,6 +1,7 @@
 #include "data/record/maxTime.h"
 
 #include "core/common/VarnekUtiCommon.h"
+#include "core/common/unjustified.h"
 #include "core/localstore/VarnecPDB.h"
 #include "data/machine/Mach.h"
 #include "data/machine/Tius.h"
@@ -13,7 +14,6 @@ using VarnekUtiCommon::StampAfter;
 namespace {
 
 const QString returnToPrevious = u"PR<"_s;
-const QString unjustified = u"FAI"_s;
 
 } // namespace
 

@@ -1,6 +1,7 @@
 #include "data/record/periodRows.h"
 
 #include "core/common/modCommon.h"
+#include "core/common/unjustified.h"
 #include "core/db/keyRange.h"
 #include "core/localstore/VarnecPDB.h"
 #include "data/machine/Tius.h"
@@ -41,7 +42,7 @@ QString timeUsageRow(const Tstu &period, bool withMachine) {
     quint8 type;
     QString description;
     const bool isKnown = Tius::GetTypeAndDescription(period.Id_TU, type, description);
-    const int shownType = period.Id_TU == u"FAI" ? int(Tius::Failure) : type;
+    const int shownType = period.Id_TU == unjustified ? int(Tius::Failure) : type;
     const bool isOpen = period.EndTime.isEmpty();
     QStringList cells{modMain::LikePattern(period.Link)};
     if (withMachine)

@@ -1,6 +1,7 @@
 #include "data/record/timeUsageAt.h"
 
 #include "core/common/Regional.h"
+#include "core/common/unjustified.h"
 #include "core/db/keyRange.h"
 #include "core/db/requireAnswer.h"
 #include "core/lang/VarnekLan.h"
@@ -54,7 +55,7 @@ QString modMain::GetFollowingRecord(const QString &table, const QString &machine
 namespace {
 
 size_t typeOf(const QString &timeUsage) {
-    static const QHash<QString, size_t> fixed{{u"FAI"_s, 3}, {u"DEP"_s, 2}, {u"IDL"_s, 1}};
+    static const QHash<QString, size_t> fixed{{unjustified, 3}, {u"DEP"_s, 2}, {u"IDL"_s, 1}};
     const auto known = fixed.constFind(timeUsage);
     return known != fixed.cend() ? *known : Tius::GetType(timeUsage);
 }

@@ -1,5 +1,6 @@
 // Changes, deletes and divides periods of a machine's time line. The ERP system is asked before anything is
 // written, the others are told afterwards; in between the period and its neighbours change together.
+#include "core/common/unjustified.h"
 #include "core/db/keyRange.h"
 #include "core/db/requireAnswer.h"
 #include "core/db/runInTransaction.h"
@@ -209,7 +210,7 @@ private:
         return m_period.EndTime.isEmpty() && !m_end.isEmpty() && m_following.isEmpty() && !hasLeft();
     }
     bool insertPresentState(QString &error) const {
-        return !Tstu::Insert(m_change.stamp, {m_change.machine, m_end, {}, u"FAI"_s, program().person.Id},
+        return !Tstu::Insert(m_change.stamp, {m_change.machine, m_end, {}, unjustified, program().person.Id},
                              {.closeOpen = false, .showMessage = false}, m_change.shownAdvice, &error)
                     .isEmpty();
     }

@@ -1,5 +1,6 @@
 #include "data/record/tstc.h"
 
+#include "core/common/unjustified.h"
 #include "core/db/keyRange.h"
 #include "data/realTime.h"
 
@@ -14,7 +15,7 @@ QString tstc::MachFindFirstFAI(const QString &machine, const QString &dateTime) 
     const EdbRows rows({.table = u"TsTc"_s,
                         .fields = u"MachDate"_s,
                         .where = machineUntil(machine, VarnekUtiCommon::GetNowStamp()) + u" AND MachDate>"_s +
-                                 sqlText(machine + dateTime) + u" AND Id_ComI='FAI'"_s,
+                                 sqlText(machine + dateTime) + u" AND Id_ComI="_s + sqlText(unjustified),
                         .limit = 1});
     return rows ? VarnekUtiCommon::StampOf(rows.text("MachDate")) : QString();
 }

@@ -23,17 +23,6 @@ void ComboBox::addItem(const QString &text, int index) {
         ++m_current;
 }
 
-void ComboBox::removeItem(int index) {
-    if (index < 0 || index >= listCount())
-        return;
-    m_items.removeAt(index);
-    if (m_current == index)
-        m_current = -1;
-    else if (m_current > index)
-        --m_current;
-    update();
-}
-
 void ComboBox::clear() {
     m_items.clear();
     m_current = -1;

@@ -22,7 +22,6 @@ public:
     // Without an index at the end. The first item selects nothing.
     void addItem(const QString &text, int index = -1);
     void addItems(const QStringList &texts) { m_items += texts; }
-    void removeItem(int index);
     // The index becomes -1; raises nothing.
     void clear();
     int listCount() const { return int(m_items.size()); }

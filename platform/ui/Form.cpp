@@ -119,12 +119,6 @@ int Form::windowStateCode() const {
     return isMinimized() ? WindowMinimised : isMaximized() ? WindowMaximised : WindowNormal;
 }
 
-void Form::setWindowStateCode(int state) {
-    setWindowState(state == WindowMinimised   ? Qt::WindowMinimized
-                   : state == WindowMaximised ? Qt::WindowMaximized
-                                              : Qt::WindowNoState);
-}
-
 void Form::setBorderStyle(int style) {
     if (std::exchange(m_borderStyle, style) == style)
         return;

@@ -47,7 +47,6 @@ public:
     void setInnerSize(double width, double height);
 
     int windowStateCode() const;
-    void setWindowStateCode(int state);
     int borderStyle() const { return m_borderStyle; }
     void setBorderStyle(int style);
     int mousePointer() const { return m_mousePointer; }

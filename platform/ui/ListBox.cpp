@@ -44,13 +44,6 @@ void ListBox::clear() {
     updateBar();
 }
 
-void ListBox::setList(int index, const QString &text) {
-    if (index < 0 || index >= listCount())
-        return;
-    m_items[index].text = text;
-    update();
-}
-
 int ListBox::indexOf(const QString &text) const {
     const auto found =
         std::find_if(m_items.begin(), m_items.end(), [&](const Item &item) { return item.text == text; });

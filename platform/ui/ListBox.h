@@ -23,7 +23,6 @@ public:
     void clear();
     int listCount() const { return int(m_items.size()); }
     QString list(int index) const { return m_items.value(index).text; }
-    void setList(int index, const QString &text);
 
     // The current entry, -1 for none; a value outside the list is ignored.
     int listIndex() const { return m_current; }

@@ -55,8 +55,4 @@ void Surface::drawText(double x, double y, const QString &text) {
                        Qt::AlignLeft | Qt::AlignTop | Qt::TextDontClip | Qt::TextSingleLine, text);
 }
 
-void Surface::drawIcon(int number, const QRectF &box) {
-    fonts::drawIcon(m_painter, box, number, toQColor(m_textColor));
-}
-
 } // namespace ui

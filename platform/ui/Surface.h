@@ -39,7 +39,6 @@ public:
     void drawEllipse(double left, double top, double width, double height);
     // By its top left corner.
     void drawText(double x, double y, const QString &text);
-    void drawIcon(int number, const QRectF &box);
 
 private:
     void usePen();
