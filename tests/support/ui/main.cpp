@@ -4,6 +4,7 @@
 #include "platform/ui/Form.h"
 #include "tests/support/midShift.h"
 
+#include <QFileInfo>
 #include <QProcess>
 #include <gtest/gtest.h>
 
@@ -15,11 +16,11 @@ static void printMessage(QtMsgType, const QMessageLogContext &, const QString &t
         fprintf(stderr, "%s\n", qPrintable(text));
 }
 
-// A restarter would outlive the test, and hold its output open. A program that starts itself anew would run
-// all tests again, and so on for ever.
+// Our own programs would outlive the test and hold its output open; one that starts itself anew would even
+// run all tests again, and so on for ever.
 static bool startProgram(const QString &program, const QStringList &arguments) {
-    return program.endsWith(QLatin1String("/Z9Restart")) ||
-           program == QCoreApplication::applicationFilePath() || QProcess::startDetached(program, arguments);
+    return QFileInfo(program).absolutePath() == QCoreApplication::applicationDirPath() ||
+           QProcess::startDetached(program, arguments);
 }
 
 // For builds with memory checks: the browser part of Qt frees some of its own objects by another type.
