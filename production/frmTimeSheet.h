@@ -97,8 +97,8 @@ private:
     void showLinks(const QString &timeUsage);
     void showBadge(const QString &period);
     // The record of a row, as it is stored. Nothing, and the list is read again, when somebody has changed
-    // it. Whoever keeps its end may let a running one end meanwhile.
-    std::optional<Tstu> unchanged(const Tstu &period, bool mayHaveEnded = false);
+    // it. Whoever keeps its end may let a running one end meanwhile, after that moment.
+    std::optional<Tstu> unchanged(const Tstu &period, const QString &mayHaveEndedAfter = {});
 
     // --- Stops without a cause (frmTimeSheet_grid.cpp)
     void CheckPendingFailures(bool noStateFlash);

@@ -176,7 +176,8 @@ bool frmTimeSheet::ModifyTimeUsage(const Modification &options, bool &hasLaunche
                    return false;
                const ui::WaitCursor wait(this);
                const bool keepsEnd = change.end == period.EndTime;
-               const auto stored = checkIn.apply() ? unchanged(period, keepsEnd) : std::nullopt;
+               const auto stored =
+                   checkIn.apply() ? unchanged(period, keepsEnd ? change.start : QString()) : std::nullopt;
                if (stored && keepsEnd)
                    change.end = stored->EndTime;
                change.stamp = GetNowStamp();

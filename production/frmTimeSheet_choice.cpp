@@ -91,7 +91,7 @@ void frmTimeSheet::justify() {
         return;
     }
     const Tstu period = listed(row);
-    if (!BolRefreshPending || unchanged(period, true))
+    if (!BolRefreshPending || unchanged(period, period.StartTime()))
         chooseState(ChangeSelected, filterFor(period.Id_TU, {}));
 }
 

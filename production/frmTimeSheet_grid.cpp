@@ -39,10 +39,14 @@ int frmTimeSheet::rowOf(const QString &id) const {
     return std::max(row, 0);
 }
 
-std::optional<Tstu> frmTimeSheet::unchanged(const Tstu &period, bool mayHaveEnded) {
+std::optional<Tstu> frmTimeSheet::unchanged(const Tstu &period, const QString &mayHaveEndedAfter) {
     Tstu stored;
+    const auto hasEndedAfter = [&](const QString &stamp) {
+        return !stamp.isEmpty() && hasOnlyEnded(stored, period) &&
+               (stored.EndTime.isEmpty() || stored.EndTime > stamp);
+    };
     if (stored.GetRecord(period.Id) &&
-        (record::isSameToPeople(stored, period) || (mayHaveEnded && hasOnlyEnded(stored, period))))
+        (record::isSameToPeople(stored, period) || hasEndedAfter(mayHaveEndedAfter)))
         return stored;
     LoadGrid({.keepRow = true});
     if (!BolRefreshPending) // else the database is away, and that was told

@@ -426,6 +426,20 @@ TEST_F(TimeSheetTest, OtherWindowsLetAStateBegin) {
     EXPECT_TRUE(periods().endsWith(u"1130 SET 1400, 1400 PRO 1401, 1401 SET -"_s)) << periods().toStdString();
 }
 
+// Another terminal has ended the state before the start that somebody types for it.
+TEST_F(TimeSheetTest, NoPeriodEndsBeforeItBegins) {
+    ASSERT_TRUE(sheet.ShowIt({.machine = u"IM03"_s}));
+    press(u"cmdEditTU"_s);
+    hand::click(grid(), grid().cellRect(grid().rows() - 1, 1).center());
+    database().run(u"UPDATE z9tstu SET EndTime='%1',Secs=13200 WHERE Id='P3'"_s.arg(stamp(u"1100"_s)));
+    add({u"1100 MAT -"_s});
+    const QString before = periods();
+    enter(u"txtStartTime"_s, u"11:30:00"_s);
+    press(u"cmdModify"_s);
+    EXPECT_EQ(told, QStringList(texts(u"ChangedElsewhere"_s)));
+    EXPECT_EQ(periods(), before);
+}
+
 // Whoever enters a time finds the present one, and not that of the opening.
 TEST_F(TimeSheetTest, TheStartFollowsTheClockUntilSomebodyTypes) {
     database().run(u"UPDATE z9tstu SET Id_TU='MAT' WHERE Id='P2'"_s); // no stop without a cause is selected
