@@ -117,7 +117,7 @@ def renewed_texts_sql():
         key, language, former = line.split("\t")
         if key in present:
             yield (f"UPDATE z9lang SET {language}={text_sql(present[key][language])} "
-                   f"WHERE Id={text_sql(key)} AND {language}={text_sql(former)};")
+                   f"WHERE Id={text_sql(key)} AND BINARY {language}={text_sql(former)};")
 
 
 def additions():
@@ -127,7 +127,8 @@ def additions():
     for code in tables:
         statements["directory" if code.startswith(DIRECTORY) else "company"] += [
             table_sql(tables, code, "CREATE TABLE IF NOT EXISTS"), added_columns_sql(tables, code)]
-    statements["company"] += renewed_texts_sql()
+    # The client may take the file for Latin text, depending on where it runs.
+    statements["company"] += ["SET NAMES utf8mb4;", *renewed_texts_sql()]
     return {name: "\n".join(texts) + "\n" for name, texts in statements.items()}
 
 

@@ -47,11 +47,12 @@ TEST_F(ScratchDatabaseTest, DatabasesOfEarlierVersionsAreBroughtUpToDate) {
                    "DROP TABLE z9erpl; ALTER TABLE `%1`.comp MODIFY DBPort int unsigned NOT NULL DEFAULT 0;"
                    "INSERT INTO z9mach (Id) VALUES ('M1');"
                    "INSERT INTO z9lang (Id,Type,en,de) VALUES ('ForceToUpdate',36,'',''),"
-                   "('chkPropagateRes',0,'Propagate to scrap and rework','Eigenes')"_s.arg(
+                   "('chkPropagateRes',0,'Propagate to scrap and rework','Eigenes'),"
+                   "('8',0,'NO ACCESS. Please check the user and the password.','')"_s.arg(
                        database().directorySchema()));
     ASSERT_NE(columns(), present);
     for (int run = 0; run < 2; ++run) {
-        database().run(read(u"additions.sql"_s));
+        database().run(u"SET NAMES latin1;"_s + read(u"additions.sql"_s)); // as from a console without UTF-8
         database().run(u"USE `%1`; "_s.arg(database().directorySchema()) +
                        read(u"directory_additions.sql"_s));
         EXPECT_EQ(columns(), present);
@@ -60,6 +61,8 @@ TEST_F(ScratchDatabaseTest, DatabasesOfEarlierVersionsAreBroughtUpToDate) {
     const QString texts = database().run(u"SELECT en,de FROM z9lang WHERE Id='chkPropagateRes'"_s);
     EXPECT_FALSE(texts.startsWith(u"Propagate to scrap and rework"_s));
     EXPECT_TRUE(texts.endsWith(u"\tEigenes\n"_s));
+    EXPECT_EQ(database().run(u"SELECT LEFT(en,9) FROM z9lang WHERE Id='8'"_s), u"NO ACCESS\n"_s);
+    EXPECT_EQ(database().run(u"SELECT de FROM z9lang WHERE Id='AutoCtrlDaily'"_s), u"Täglich\n"_s);
     EXPECT_EQ(database().run(u"SELECT Type FROM z9lang WHERE Id='ForceToUpdate'"_s), u"292\n"_s)
         << "No is first";
     database().run(u"DELETE FROM z9lang"_s);
