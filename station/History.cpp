@@ -24,8 +24,13 @@ QDateTime presentOfPlant() {
     return std::min(Regional::SafeNow(), VarnekUtiCommon::StampToDate(latest));
 }
 
-QStringList idsOf(const QString &question) {
-    return database::query(question + u" LIMIT "_s + QString::number(atOnce))->texts(0);
+// Of records that nobody changes until the end of the transaction. The question ends with its condition,
+// which may no longer hold when somebody has just done so.
+QStringList holdIdsOf(const QString &question) {
+    const QStringList found = database::query(question + u" LIMIT "_s + QString::number(atOnce))->texts(0);
+    if (found.isEmpty())
+        return found;
+    return database::query(question + u" AND Id IN ("_s + sqlTextList(found) + u") FOR UPDATE"_s)->texts(0);
 }
 
 // Gives how many were asked for.
@@ -42,8 +47,8 @@ qsizetype moveRows(const QString &table, const QString &column, const QStringLis
 // They go when they have ended and nobody has touched them since, together with their states.
 qsizetype moveOrders(const QString &oldest) {
     const QStringList orders =
-        idsOf(u"SELECT Id FROM z9sche WHERE Status>=5 AND RIGHT(MachDate,14)<%1 AND NOT EXISTS "
-              "(SELECT 1 FROM z9scst WHERE Id2=z9sche.Id AND Created>=%1)"_s.arg(sqlText(oldest)));
+        holdIdsOf(u"SELECT Id FROM z9sche WHERE Status>=5 AND RIGHT(MachDate,14)<%1 AND NOT EXISTS "
+                  "(SELECT 1 FROM z9scst WHERE Id2=z9sche.Id AND Created>=%1)"_s.arg(sqlText(oldest)));
     moveRows(u"Scst"_s, u"Id2"_s, orders);
     return moveRows(u"Sche"_s, u"Id"_s, orders);
 }
@@ -70,7 +75,7 @@ qsizetype moveRecords(const QString &table, const QString &machine, const QStrin
     const bool hasEnd = modDatabases::LocalSchema(table).contains(u" EndTime "_s);
     const QString isOver = hasEnd ? u" AND EndTime<>'' AND EndTime<"_s + sqlText(oldest) : QString();
     return moveRows(table, u"Id"_s,
-                    idsOf(u"SELECT Id FROM %1 WHERE %2"_s.arg(
+                    holdIdsOf(u"SELECT Id FROM %1 WHERE %2"_s.arg(
                         sqlTable(table), machineRange(machine, {}, end) + isOver + hasNoOwner(table))));
 }
 
@@ -105,7 +110,7 @@ qsizetype History::work(const Step &step, const QDateTime &present) {
     const QString moment = step.table == u"SPCD" ? u"RIGHT(Id2,14)"_s : u"DateTime"_s;
     return moveRows(
         step.table, u"Id"_s,
-        idsOf(u"SELECT Id FROM %1 WHERE %2<%3"_s.arg(sqlTable(step.table), moment, sqlText(oldest))));
+        holdIdsOf(u"SELECT Id FROM %1 WHERE %2<%3"_s.arg(sqlTable(step.table), moment, sqlText(oldest))));
 }
 
 bool History::wasClockSet() {
@@ -128,10 +133,11 @@ void History::tick() {
     }
     constexpr int stepsEach = 10;
     for (int step = 0; step < stepsEach && !m_left.isEmpty(); ++step) {
+        const Step first = m_left.takeFirst(); // when it is refused, the others don't wait for it
         DbTransaction transaction;
-        const bool isDone = work(m_left.first(), m_present) < atOnce;
+        const bool isDone = work(first, m_present) < atOnce;
         transaction.commit();
-        if (isDone)
-            m_left.removeFirst();
+        if (!isDone)
+            m_left.prepend(first);
     }
 }

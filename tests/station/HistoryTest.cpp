@@ -1,6 +1,8 @@
 #include "station/History.h"
 #include "core/common/VarnekUtiCommon.h"
+#include "core/system/RunTimeError.h"
 #include "platform/clock.h"
+#include "tests/support/OtherTransaction.h"
 #include "tests/support/ScratchDatabase.h"
 
 using namespace Qt::StringLiterals;
@@ -37,4 +39,23 @@ TEST_F(HistoryTest, AWrongClockMovesNothing) {
     EXPECT_EQ(movedBy(running), u"A"_s);
     clockwork::step(3'600'000);
     EXPECT_EQ(movedBy(running), u"A"_s);
+}
+
+// Somebody corrects A and gives B another day while they are moved. Old orders can't be moved at all.
+TEST_F(HistoryTest, WhatSomebodyChangesMeanwhileIsNotLost) {
+    database().run(
+        u"INSERT INTO z9mach (Id) VALUES ('M1');"
+        "INSERT INTO z9macs (Id,Id_TUSince) VALUES ('M1','20240515080000');"
+        "INSERT INTO z9sche (Id,Status,MachDate) VALUES ('O',5,'M120240101080000');"
+        "INSERT INTO z9tspr (Id,MachDate,QT) VALUES ('A','M120240101080000',1),('B','M120240102080000',2),"
+        "('C','M120240515080000',3);ALTER TABLE z9sche ADD Own INT"_s);
+    at(u"20240515"_s);
+    History history;
+    EXPECT_THROW(history.tick(), RunTimeError);
+    meet({.before = {u"UPDATE z9tspr SET QT=0.0004 WHERE Id='A'"_s,
+                     u"UPDATE z9tspr SET MachDate='M120240514080000' WHERE Id='B'"_s}},
+         [&] { EXPECT_EQ(movedBy(history), u"A"_s); });
+    EXPECT_EQ(database().run(u"SELECT Id,QT FROM z9tspr_h UNION SELECT Id,QT FROM z9tspr ORDER BY Id"_s),
+              u"A\t0.0004\nB\t2\nC\t3\n"_s);
+    database().run(u"ALTER TABLE z9sche DROP Own"_s);
 }
