@@ -70,6 +70,20 @@ void log(int level, const QString &text) {
     VarnekLogWin::WriteLogRecord(level, u"Central"_s, text);
 }
 
+// All of it or nothing. What can never be done must not come again and again, and everything behind it wait:
+// it counts as done.
+void doIfPossible(const QString &what, const std::function<void()> &work) {
+    database::execute(u"SAVEPOINT message"_s);
+    try {
+        work();
+    } catch (const RunTimeError &failure) {
+        if (!database::isHopeless(failure))
+            throw;
+        database::execute(u"ROLLBACK TO SAVEPOINT message"_s);
+        log(VarnekLogWin::Error, what + u": "_s + failure.description());
+    }
+}
+
 } // namespace
 
 CentralStation::CentralStation(QObject *parent) : QObject(parent) {
@@ -206,8 +220,11 @@ bool CentralStation::take(const QList<TerminalMessage> &messages, TerminalSessio
             Aftermath aftermath;
             for (const TerminalMessage &message : fresh)
                 store(message, aftermath);
-            aftermath.timeLines.mend(haveCopies());
-            QStringList overruled = aftermath.orders.settle() + aftermath.entries.settle();
+            QStringList overruled;
+            const QString &sender = messages.first().sender;
+            doIfPossible(sender, [&] { aftermath.timeLines.mend(haveCopies()); });
+            doIfPossible(sender, [&] { overruled += aftermath.orders.settle(); });
+            doIfPossible(sender, [&] { overruled += aftermath.entries.settle(); });
             overruled.removeDuplicates();
             transaction.commit();
             for (const TerminalMessage &message : fresh)
@@ -251,11 +268,10 @@ void CentralStation::forgetTaken(const QString &terminal) {
                       {terminalDigest(terminal) + u'%', VarnekUtiCommon::DateToStamp(oldest)});
 }
 
-// What is done and what waits for others, or nothing of both. A message that can never be done must not come
-// again and again: it counts as taken.
+// What is done and what waits for others, or nothing of both.
 void CentralStation::store(const TerminalMessage &message, Aftermath &aftermath) {
-    database::execute(u"SAVEPOINT message"_s);
-    try {
+    // Without the arguments: some hold passwords.
+    doIfPossible(message.sender + u' ' + message.id + u' ' + message.content.left(4), [&] {
         const bool isOurs = writes(message);
         aftermath.timeLines.note(message.change, isOurs);
         if (isOurs)
@@ -267,14 +283,7 @@ void CentralStation::store(const TerminalMessage &message, Aftermath &aftermath)
             workOrders::correct(message.change);
             aftermath.orders.note(message.change, message.sender);
         }
-    } catch (const RunTimeError &failure) {
-        if (!database::isHopeless(failure))
-            throw;
-        database::execute(u"ROLLBACK TO SAVEPOINT message"_s);
-        // Without the arguments: some hold passwords.
-        log(VarnekLogWin::Error, message.sender + u' ' + message.id + u' ' + message.content.left(4) +
-                                     u": "_s + failure.description());
-    }
+    });
 }
 
 // Terminals write the shared database themselves, except for those that work on copies.
@@ -435,7 +444,7 @@ void CentralStation::processDatabaseMessages() {
             DbTransaction transaction;
             Aftermath aftermath;
             store(message, aftermath);
-            aftermath.timeLines.mend(haveCopies());
+            doIfPossible(central, [&] { aftermath.timeLines.mend(haveCopies()); });
             database::execute(u"UPDATE z9msgs SET Processed=? WHERE Id=?"_s, {now, rows->text(row, 0)});
             transaction.commit();
         } catch (const RunTimeError &failure) {

@@ -439,6 +439,12 @@ TEST_F(CentralStationTest, GoesOnAfterAChangeThatCannotBeDone) {
     terminal.direct(u"20240105080000"_s, u"CENTRAL"_s, u"[OS]|M1|0|20240105080000|1|A\tB"_s);
     terminal.direct(u"20240105080001"_s, u"CENTRAL"_s, u"[SM]"_s, u"Unit\tIU\tPCS|3\tId=PCS"_s);
     EXPECT_EQ(database().run(u"SELECT Id,`Order` FROM z9unit"_s), u"PCS\t3\n"_s);
+
+    // Nor does what can't follow from it: no message takes that person, who has approved, too.
+    database().run(u"INSERT INTO z9ctrl (Id,Approvs) VALUES ('C1','B#1')"_s);
+    TerminalWire(station->port(), u"T03"_s)
+        .direct(u"20240105080000"_s, u"1"_s, u"Upd"_s, u"Ctrl\tUO\tApprovs=ANA\tId=C1"_s);
+    EXPECT_EQ(database().run(u"SELECT Approvs FROM z9ctrl"_s), u"ANA\n"_s);
 }
 
 // The terminal keeps what it has no receipt for, and sends it again in an exchange.
