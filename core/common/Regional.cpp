@@ -12,7 +12,9 @@ using namespace Qt::StringLiterals;
 namespace Regional {
 namespace {
 
-std::atomic<qint64> nowOffset = 0; // seconds; readers beside the windows ask for the time, too
+// Seconds; readers beside the windows ask for the time, too.
+std::atomic<qint64> nowOffset = 0;
+std::atomic<qint64> latestShown = 0;
 QString userSymbol;
 
 QDateTime computerNow() {
@@ -48,7 +50,13 @@ QString timeDigits(QStringView time) {
 } // namespace
 
 QDateTime SafeNow() {
-    return computerNow().addSecs(nowOffset);
+    const QDateTime now = computerNow().addSecs(nowOffset);
+    latestShown = std::max(latestShown.load(), now.toSecsSinceEpoch());
+    return now;
+}
+
+bool IsTimeRepeated() {
+    return SafeNow().toSecsSinceEpoch() < latestShown;
 }
 
 void SetNow(const QDateTime &nowShouldBe) {

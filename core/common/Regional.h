@@ -9,6 +9,9 @@ namespace Regional {
 
 // Whole seconds of the computer's clock, moved to the time that the central station keeps.
 QDateTime SafeNow();
+// Does it show a time that it has shown before? Then it was set back, or it is the second one of the hour
+// that comes twice in autumn.
+bool IsTimeRepeated();
 // Moves the program's clock to the time that it should be now. Nothing up to 1 January 2012 is believed.
 void SetNow(const QDateTime &nowShouldBe);
 

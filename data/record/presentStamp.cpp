@@ -1,5 +1,6 @@
 #include "data/record/presentStamp.h"
 
+#include "core/common/Regional.h"
 #include "core/common/VarnekUtiCommon.h"
 #include "core/db/EDB.h"
 #include "core/db/keyRange.h"
@@ -7,10 +8,9 @@
 using namespace Qt::StringLiterals;
 
 QString modMain::PresentStamp(const QString &machine) {
-    static QString latest; // as long as the clock goes on nobody has to be asked
     const QString now = VarnekUtiCommon::GetNowStamp();
-    if (now >= latest)
-        return latest = now;
+    if (!Regional::IsTimeRepeated())
+        return now;
     const QString end = VarnekUtiCommon::StampAfter(now, longestSetback);
     const QString ahead = machineRange(machine, now, end);
     const auto last =

@@ -1,5 +1,6 @@
 // How machines come from one state into the next, and what their live rows show of it.
 #include "station/machineStates.h"
+#include "core/common/Regional.h"
 #include "core/common/VarnekUtiCommon.h"
 #include "core/db/EDB.h"
 #include "data/record/presentStamp.h"
@@ -88,6 +89,13 @@ TEST_F(MachineStatesTest, InTheHourThatComesTwiceNothingHappensBeforeTheFirstOne
     LiveRows().derive(Mach::LoadWithStates(), LiveRows::StateAndProduct);
     EXPECT_EQ(database().run(u"SELECT Id_TU FROM z9macs"_s), u"FAI\n"_s);
     EXPECT_EQ(at(u"030000"_s), u"20241027030000"_s);
+
+    // Who has done nothing himself in the first one.
+    database().run(u"UPDATE z9tstu SET MachDate='M120251026025800' WHERE Id='9'"_s);
+    clockwork::freezeAt(VarnekUtiCommon::StampToDate(u"20251026025900"_s));
+    Regional::SafeNow(); // the time on the screen
+    clockwork::freezeAt(VarnekUtiCommon::StampToDate(u"20251026023000"_s));
+    EXPECT_EQ(modMain::PresentStamp(u"M1"_s), u"20251026025801"_s);
 }
 
 TEST_F(MachineStatesTest, TheLiveRowShowsWhatHolds) {
