@@ -29,35 +29,60 @@ QString outputsOf(const QString &productions, const QString &age = {}) {
                                                                             productions);
 }
 
-QList<Output> read(const QString &statement) {
+// What comes out of one piece, by upper-case group, as it was told last: machines that count by themselves
+// don't tell it.
+using Told = QHash<QString, QList<Output>>;
+QList<Output> toldBefore(const QString &machDate, const QString &group);
+
+QList<Output> read(const QString &statement, Told &told) {
     enum Column { MachDate, Production, Group, Pieces, Product, Reference, Quantity, Target };
     const auto rows = edb().query(statement + u" ORDER BY 1,2"_s);
     requireAnswer();
     QList<Output> outputs;
-    QList<Output> ofOnePiece; // as it was told last: machines that count by themselves don't tell it
     QString telling;
     for (int row = 0; rows && row < rows->rowCount(); ++row) {
         const QString stamp = VarnekUtiCommon::StampOf(rows->text(row, MachDate));
         const QString group = rows->text(row, Group);
         const double pieces = rows->utf8(row, Pieces).toDouble();
+        const QString key = group.toUpper();
         if (rows->isNull(row, Product)) {
-            for (const Output &one : std::as_const(ofOnePiece))
+            if (!told.contains(key))
+                told.insert(key, toldBefore(rows->text(row, MachDate), group));
+            const QList<Output> ofOnePiece = told.value(key);
+            for (const Output &one : ofOnePiece)
                 outputs.append({stamp, group, one.product, one.reference, one.quantity * pieces});
             if (ofOnePiece.isEmpty())
                 outputs.append({stamp, group, group, {}, pieces});
             continue;
         }
         if (const QString production = rows->text(row, Production); production != telling) {
-            ofOnePiece.clear();
+            told[key].clear();
             telling = production;
         }
         Output output{stamp, group, rows->text(row, Product), rows->text(row, Reference),
                       rows->utf8(row, Quantity).toDouble()};
         outputs << output;
         output.quantity = rows->utf8(row, Target).toDouble() / (pieces == 0 ? 1 : pieces);
-        ofOnePiece << output;
+        told[key] << output;
     }
     return outputs;
+}
+
+// The order may have been paused since.
+QList<Output> toldBefore(const QString &machDate, const QString &group) {
+    const QString before = machineRange(VarnekUtiCommon::WithoutStamp(machDate), {},
+                                        VarnekUtiCommon::StampOf(machDate), u"p.MachDate"_s);
+    Told told;
+    for (const QString &age : {QString(), u"_h"_s}) {
+        if (told.isEmpty())
+            read(outputsOf(
+                     u"r.Id=(SELECT p.Id FROM z9tspr%1 p JOIN z9tsio%1 o ON o.Id2=p.Id AND o.IO<>%2 WHERE "
+                     "p.Id_Prod=%3 AND %4 ORDER BY p.MachDate DESC,p.Id DESC LIMIT 1)"_s.arg(
+                         age, QString::number(tsio::Input), sqlText(group), before),
+                     age),
+                 told);
+    }
+    return told.value(group.toUpper());
 }
 
 // A time that an order worked.
@@ -142,7 +167,8 @@ Quantities of(const Tspr &production, int prodType) {
                  .quantity = production.Qt,
                  .kind = prodType}};
     }
-    const QList<Output> outputs = read(outputsOf(u"r.Id="_s + sqlText(production.Id)));
+    Told told;
+    const QList<Output> outputs = read(outputsOf(u"r.Id="_s + sqlText(production.Id)), told);
     if (outputs.isEmpty())
         return {};
     const QList<Work> work = workFor(outputs, machine, stamp, stamp);
@@ -200,8 +226,9 @@ double outOfGroups(const sche &order, const QString &machine, const QString &fro
     const QString end = to.isEmpty() ? QString() : VarnekUtiCommon::StampAfter(to, 1);
     const QString productions = machineRange(machine, from, end, u"r.MachDate"_s);
     // An order may go on for so long that its first records are old ones.
+    Told told;
     const QList<Output> outputs =
-        read(outputsOf(productions) + u" UNION ALL "_s + outputsOf(productions, u"_h"_s));
+        read(outputsOf(productions) + u" UNION ALL "_s + outputsOf(productions, u"_h"_s), told);
     if (outputs.isEmpty())
         return 0;
     const QList<Work> work =

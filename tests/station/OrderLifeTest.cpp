@@ -169,24 +169,25 @@ TEST_F(OrderLifeTest, WhatIsReportedLateCounts) {
 
 // Two orders were started together: what comes out of their group is made for them, as long as each works.
 TEST_F(OrderLifeTest, WhatTheirGroupMadeCountsForEachOrder) {
-    database().run(
-        u"INSERT INTO z9prod (Id,`Group`) VALUES ('P2',0),('G',1);"
-        "INSERT INTO z9sche (Id,MachDate,OrderId,Id_Prod,Target,Status) VALUES "
-        "('O2','M120240105080000','B-10','P2',100,5);"
-        "INSERT INTO z9scst (Id,Id2,Id_Mach,Status,Created) VALUES "
-        "('S1','O1','M1',2,'20240105080000'),('S2','O2','M1',2,'20240105080001'),"
-        "('S3','O2','M1',5,'20240105110000');"
-        "INSERT INTO z9tspr (Id,MachDate,Id_Prod,QT) VALUES ('R1','M120240105090000','G',40),"
-        "('R2','M120240105100000','G',8),('R3','M120240105110001','G',4);" // counted by the machine
-        "INSERT INTO z9tsio (Id,Id2,MachDate,IO,Id_Prod,QT,Target) VALUES "
-        "('1','R1','M120240105090000',2,'P1',10,10),('2','R1','M120240105090000',2,'P2',29.5,30),"
-        "('3','R1','M120240105090000',1,'W',40,40);"
-        "INSERT INTO z9msgs (Id_Dest,Subject) VALUES ('CENTRAL','[SU]|M1|O1||ANA|1|'),"
-        "('CENTRAL','[SU]|M1|O2||ANA|1|')"_s);
+    database().run(u"INSERT INTO z9prod (Id,`Group`) VALUES ('P2',0),('G',1);"
+                   "INSERT INTO z9sche (Id,MachDate,OrderId,Id_Prod,Target,Status) VALUES "
+                   "('O2','M120240105080000','B-10','P2',100,5);"
+                   "INSERT INTO z9scst (Id,Id2,Id_Mach,Status,Created) VALUES "
+                   "('S1','O1','M1',2,'20240105080000'),('S2','O2','M1',2,'20240105080001'),"
+                   "('S3','O2','M1',5,'20240105110000'),('S4','O1','M1',3,'20240105120000'),"
+                   "('S5','O1','M1',2,'20240105130000');"
+                   "INSERT INTO z9tspr (Id,MachDate,Id_Prod,QT) VALUES ('R1','M120240105090000','G',40),"
+                   "('R2','M120240105100000','G',8),('R3','M120240105110001','G',4),"
+                   "('R4','M120240105140000','G',2);" // but for the first one, the machine has counted
+                   "INSERT INTO z9tsio (Id,Id2,MachDate,IO,Id_Prod,QT,Target) VALUES "
+                   "('1','R1','M120240105090000',2,'P1',10,10),('2','R1','M120240105090000',2,'P2',29.5,30),"
+                   "('3','R1','M120240105090000',1,'W',40,40);"
+                   "INSERT INTO z9msgs (Id_Dest,Subject) VALUES ('CENTRAL','[SU]|M1|O1||ANA|1|'),"
+                   "('CENTRAL','[SU]|M1|O2||ANA|1|')"_s);
     const StationProgram station({u"--only=central"_s});
     EXPECT_TRUE(waitUntil(
         [&] { return database().run(u"SELECT COUNT(*) FROM z9msgs WHERE Processed=''"_s) == u"0\n"_s; }));
-    EXPECT_EQ(database().run(u"SELECT QT FROM z9sche ORDER BY Id"_s), u"13\n35.5\n"_s);
+    EXPECT_EQ(database().run(u"SELECT QT FROM z9sche ORDER BY Id"_s), u"13.5\n35.5\n"_s);
 }
 
 // The station begins to count while a terminal is just about to add to the order.
