@@ -74,6 +74,8 @@ void GridBase::setRows(int rows) {
     m_rows.resize(size_t(std::max(0, rows)));
     if (m_row >= this->rows())
         m_row = m_noRow;
+    if (m_mouseRow >= this->rows())
+        m_mouseRow = -1;
     contentsChanged();
     changeExtent();
 }

@@ -28,7 +28,7 @@ void ListView::setColumns(std::vector<Column> columns) {
 void ListView::showRecords(int count) {
     const int top = topRow();
     m_order.clear();
-    setRow(0);
+    clear(); // what a finger on the list means is gone, too
     appendRecords(count);
     sort();
     setTopRow(top);

@@ -92,6 +92,9 @@ bool TextBox::eventFilter(QObject *watched, QEvent *event) {
     const bool isRelease = watched == m_line && event->type() == QEvent::MouseButtonRelease;
     if (isRelease && std::exchange(m_selectsAll, false) && !m_line->hasSelectedText())
         m_line->selectAll();
+    // Who slides off marks a text or has changed his mind: he wants no keypad.
+    if (isRelease && !rect().contains(m_line->mapTo(this, static_cast<QMouseEvent *>(event)->pos())))
+        return false;
     const bool goesOn = watched == m_line && event->type() == QEvent::FocusIn && isWithWindow &&
                         m_line->isModified() && m_line->property(leftWhileTyping).toBool();
     const int caret = goesOn ? m_line->cursorPosition() : 0;

@@ -29,6 +29,10 @@ public:
         switch (event->type()) {
         case QEvent::Show:
             m_replaced = m_replaced || watched == m_pressed;
+            [[fallthrough]];
+        case QEvent::Hide:
+            if (watched->isWidgetType() && static_cast<QWidget *>(watched)->isWindow())
+                m_turned[watched] = time();
             return false;
         case QEvent::MouseButtonPress:
         case QEvent::MouseButtonDblClick:
@@ -81,6 +85,13 @@ private:
         return true;
     }
 
+    // Who loses his patience while the program works presses what he sees: a window that is gone by now, or
+    // what stood where the next one has come.
+    bool isForAnotherWindow(const QWidget *window, quint64 time) const {
+        constexpr quint64 longestWait = 60'000; // milliseconds; a panel's clock may begin anew
+        return time && m_turned.value(window) - time - 1 < longestWait;
+    }
+
     Meaning meaningOf(QWidget *target, const QMouseEvent &event) {
         constexpr quint64 lostContact = 40;     // milliseconds
         const double play = 1.5 * fingerPlay(); // no finger hits the same place twice
@@ -92,6 +103,8 @@ private:
         };
         const bool isUnasked = m_unasked && (m_unasked == target || m_unasked->isAncestorOf(target));
         if (isUnasked && clockwork::tickCount() - m_unaskedSince < reaction)
+            return Nothing;
+        if (isForAnotherWindow(target->window(), event.timestamp()))
             return Nothing;
         if (target == m_pressed && isWithin(m_released, lostContact) && isNear(m_releasedAt))
             return Nothing;
@@ -140,7 +153,8 @@ private:
     QPointer<QWidget> m_ignored;  // the press on it: its release means nothing either
     QPointer<QWidget> m_unasked;
     qint64 m_unaskedSince = 0;
-    quint64 m_seen = 0; // the time of the last event
+    QHash<const QObject *, quint64> m_turned; // when each window came or went last
+    quint64 m_seen = 0;                       // the time of the last event
     QElapsedTimer m_sinceSeen;
 };
 

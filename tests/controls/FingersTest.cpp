@@ -2,6 +2,7 @@
 #include "platform/clock.h"
 #include "platform/ui/CheckBox.h"
 #include "platform/ui/ListBox.h"
+#include "platform/ui/TextBox.h"
 #include "tests/support/ui/Hand.h"
 
 #include <QThread>
@@ -84,6 +85,39 @@ TEST_P(Fingers, WaitForACommandToEnd) {
     EXPECT_EQ(told(commands), 1);
 }
 
+// Who loses his patience while the next window is being filled has seen the former one.
+TEST_P(Fingers, PressWhatCanBeSeen) {
+    QWidget next;
+    next.resize(400, 400);
+    TarskButton entry(&next), end(&next);
+    place(entry, 4);
+    place(end, 5);
+    int entries = 0, ends = 0;
+    QObject::connect(&entry, &TarskButton::clicked, [&] { ++entries; });
+    QObject::connect(&end, &TarskButton::clicked, [&] { ++ends; });
+    QObject::connect(&key, &TarskButton::clicked, [this] { ++commands; });
+    QObject::connect(&command, &TarskButton::clicked, [&] {
+        QThread::msleep(700);
+        next.show();
+        window.hide();
+    });
+    finger.press(command);
+    ASSERT_TRUE(hand::waitUntil([&] { return next.isVisible(); }));
+    commands = 0;
+    for (TarskButton *button : {&key, &entry}) { // the panel may still tell the former window
+        Finger::wait(240);
+        finger.down(*button);
+        finger.up();
+    }
+    finger.press(end);
+    EXPECT_TRUE(hand::waitUntil([&] { return ends == 1; }));
+    EXPECT_EQ(entries, 0);
+    window.show();
+    EXPECT_EQ(told(commands), 0);
+    finger.press(key);
+    EXPECT_EQ(told(commands), 1);
+}
+
 TEST_P(Fingers, TypeInSeries) {
     finger.pressTwice(key, {-1, -1}, 60);
     EXPECT_EQ(keys, 2);
@@ -93,6 +127,17 @@ TEST_P(Fingers, TypeInSeries) {
     place(box, 3).show();
     finger.pressTwice(box, {-1, -1}, 25);
     EXPECT_TRUE(box.isTicked());
+}
+
+TEST_P(Fingers, OpenNothingWhereTheySlideOff) {
+    ui::TextBox box(&window);
+    place(box, 3).show();
+    int opened = 0; // a keypad or calendar
+    QObject::connect(&box, &ui::Widget::mouseReleased, [&] { ++opened; });
+    finger.pull(box, {100, 20}, {100, 90});
+    EXPECT_EQ(opened, 0);
+    finger.tremble(box);
+    EXPECT_EQ(opened, 1);
 }
 
 TEST_P(Fingers, PickTheEntryWhereTheyBegan) {

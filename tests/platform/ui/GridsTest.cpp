@@ -135,6 +135,20 @@ TEST(FlexGrid, OnePressHasOneRow) {
     }
 }
 
+TEST(FlexGrid, APressMeansNoneOfTheRowsThatCameMeanwhile) {
+    ui::FlexGrid grid;
+    fillFlex(grid);
+    grid.show();
+    hand::Finger finger(hand::Panel::Touch);
+    hand::Finger::rest();
+    finger.down(grid, inRow(grid, 5));
+    fillFlex(grid);
+    grid.setRow(3);
+    finger.up();
+    EXPECT_EQ(grid.row(), 3);
+    EXPECT_EQ(grid.mouseRow(), -1);
+}
+
 TEST(FlexGrid, ASecondQuickPressOnARowIsNoneUnlessItOpens) {
     for (const hand::Panel panel : hand::bothPanels) {
         QWidget window;
@@ -173,19 +187,15 @@ TEST(FlexGrid, AFingerPullsRowsAndColumnsAlong) {
     grid.setColWidth(0, grid.width());
     grid.setColWidth(1, grid.width());
     grid.show();
-    static QPointingDevice *const screen = QTest::createTouchDevice(); // lives as long as the program
+    hand::Finger finger(hand::Panel::Touch);
     int clicks = 0;
     QObject::connect(&grid, &ui::FlexGrid::clicked, [&] { ++clicks; });
-    QTest::touchEvent(&grid, screen).press(0, {10, 190});
-    QTest::touchEvent(&grid, screen).move(0, {10, 50});
-    QTest::touchEvent(&grid, screen).release(0, {10, 50});
+    finger.pull(grid, {10, 190}, {10, 50});
     EXPECT_EQ(clicks, 0) << "and presses nothing";
     EXPECT_EQ(grid.topRow(), 8);
     EXPECT_EQ(grid.rowSel(), grid.row()) << "and selects no more rows";
     EXPECT_EQ(grid.leftCol(), 0);
-    QTest::touchEvent(&grid, screen).press(0, {grid.width() - 1, 50});
-    QTest::touchEvent(&grid, screen).move(0, {-5, 50});
-    QTest::touchEvent(&grid, screen).release(0, {-5, 50});
+    finger.pull(grid, {grid.width() - 1, 50}, {-5, 50});
     EXPECT_EQ(grid.leftCol(), 1);
     EXPECT_EQ(clicks, 0);
 }

@@ -38,4 +38,13 @@ TEST(ListView, SortsByTheValuesBehindTheCells) {
     EXPECT_EQ(list.record(), 2);
     hand::click(list, {120, 5});
     EXPECT_EQ(shown(), u"10 100 50 9"_s) << "by the text";
+
+    list.show();
+    hand::Finger finger(hand::Panel::Touch);
+    hand::Finger::rest();
+    finger.down(list, {20, list.rowTop(1) + 5});
+    numbers = {1, 2, 3};
+    list.showRecords(3);
+    finger.up();
+    EXPECT_EQ(list.record(), -1) << "nobody has pressed one of the new records";
 }
