@@ -15,6 +15,7 @@
 #include "data/record/activeProduction.h"
 #include "data/record/erpLedger.h"
 #include "data/record/machineMessages.h"
+#include "data/record/presentStamp.h"
 #include "data/record/timeUsageChange_steps.h"
 #include "data/recordChanges.h"
 #include "data/recordsById.h"
@@ -156,11 +157,13 @@ void timeLine::settleGone(const Tstu &period) {
 
 // --- A new state
 
-// Within a transaction: the station may just have recorded a state.
+// Within a transaction: the station may just have recorded a state. What a wrong clock has put further ahead
+// doesn't count.
 static QString startBehindLatest(const TimeUsageChange &change) {
     Tstu::HoldTimeLine(change.machine);
     Tstu latest;
-    const bool hasLatest = latest.DateTimeBefore(change.machine, u"99999999999999"_s);
+    const bool hasLatest =
+        latest.DateTimeBefore(change.machine, VarnekUtiCommon::StampAfter(change.stamp, longestSetback));
     requireAnswer();
     return hasLatest && latest.StartTime() > change.start ? std::max(change.stamp, latest.StartTime())
                                                           : change.start;

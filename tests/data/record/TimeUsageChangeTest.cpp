@@ -50,6 +50,16 @@ TEST_F(TimeUsageChangeTest, TellsWhoeverAnswersForTheMachine) {
     EXPECT_EQ(ask(u"SELECT COUNT(*),MAX(Destination) FROM z9regi"_s), u"1"_s);
 }
 
+// Once a terminal's clock was years ahead for a moment.
+TEST_F(TimeUsageChangeTest, ANewStateFollowsWhatTheStationHasJustRecorded) {
+    add({u"M1 1130 FAI -"_s});
+    database().run(u"INSERT INTO z9tstu (Id,MachDate,Id_TU) VALUES ('F','M120991231000000','SET')"_s);
+    change.followsLatest = true;
+    change.end.clear();
+    ChangeMachineTimeUsage(change, launched);
+    EXPECT_EQ(ask(u"SELECT MachDate FROM z9tstu WHERE Id_TU='CLN'"_s), u"M120240506120000"_s);
+}
+
 TEST_F(TimeUsageChangeTest, LaunchesTheInspectionsOfTheState) {
     database().run(u"INSERT INTO z9caut (Id,Active) VALUES ('M1-1',1),('M1-2',1);"
                    "INSERT INTO z9catu VALUES ('M1-1','CLN'),('M1-2','RUN')"_s);
