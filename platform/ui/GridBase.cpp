@@ -1,5 +1,6 @@
 #include "platform/ui/GridBase.h"
 #include "platform/ui/fonts.h"
+#include "platform/ui/secondPress.h"
 
 #include <QKeyEvent>
 #include <QMouseEvent>
@@ -417,8 +418,11 @@ bool GridBase::event(QEvent *event) {
     return !alive || Widget::event(event);
 }
 
+// Cells of a row may each mean something of their own. A finger that only trembles stays beside the border.
 bool GridBase::meansBoth(QPointF first, QPointF second) const {
-    return cellAt(first).y() != cellAt(second).y();
+    const QPoint cell = cellAt(first), other = cellAt(second);
+    const bool isFar = std::abs(first.x() - second.x()) > 1.5 * fingerPlay();
+    return cell.y() != other.y() || (cell.x() != other.x() && isFar);
 }
 
 int GridBase::meanColWidth() const {

@@ -173,6 +173,8 @@ TEST(FlexGrid, ASecondQuickPressOnARowIsNoneUnlessItOpens) {
         EXPECT_EQ(clicks, 1);
         pressQuickly({at, inRow(grid, 6)});
         EXPECT_EQ(clicks, 2) << "two rows";
+        pressQuickly({at, {grid.colLeft(1) + 10, at.y()}});
+        EXPECT_EQ(clicks, 2) << "two cells of a row, such as its ticks";
         QObject::connect(&grid, &ui::Widget::doubleClicked, [&] { ++opened; });
         pressQuickly({at, beside, at});
         EXPECT_EQ(clicks, 1);
