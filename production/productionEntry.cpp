@@ -221,6 +221,9 @@ void tellOutcome(const Registration &result, const QString &product) {
     case Registration::ErpRefused:      // told already
     case Registration::OrderNotStarted: // who starts it knows the reason
         return;
+    case Registration::MachineGone:
+        VarnekLan::ShowMessage(u"79"_s, result.text);
+        return;
     case Registration::RelatedNotInserted:
         return tellNotSaved(u"ImputProduct"_s, u"(4)"_s);
     case Registration::RelatedFieldsNotStored:

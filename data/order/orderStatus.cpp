@@ -257,7 +257,8 @@ StartResult UpdateWorkingOrderStatus(const OrderStart &start, QString *error) {
     };
     const auto steps = [&] {
         result = StartResult::NotSent;
-        Tstu::HoldTimeLine(start.machine); // one start at a time
+        if (!Tstu::HoldToRecord(start.machine, error)) // one start at a time
+            return false;
         sche order;
         if (!order.LockRecordById(start.order) || order.Status == Scst::Working ||
             (start.seen != AnyStatus && order.Status != start.seen))

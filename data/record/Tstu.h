@@ -86,6 +86,9 @@ struct Tstu {
     // --- Changes (Tstu_changes.cpp)
     // Within a transaction, before what is to be changed is read: keeps the others waiting until its end.
     static void HoldTimeLine(const QString &machine);
+    // The same for who records something new. False, with words for them, when the machine was renamed or
+    // deleted since they chose it.
+    static bool HoldToRecord(const QString &machine, QString *error);
     // The same; false when somebody has changed or deleted the period since it was read.
     bool HoldUnchanged() const;
     // Kinds of advice that the person has seen already; whoever shows another one adds it.

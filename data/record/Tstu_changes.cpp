@@ -136,9 +136,19 @@ void Tstu::adviseOn(const QString &id, const ShownAdvice &shown) {
 }
 
 // Two at a time would each put the neighbours where the other's period no longer is.
+static bool holdMachine(const QString &machine) {
+    return answerTo(u"SELECT Id FROM z9mach WHERE Id=? FOR UPDATE"_s, {machine})->rowCount() > 0;
+}
+
 void Tstu::HoldTimeLine(const QString &machine) {
-    edb().query(u"SELECT Id FROM z9mach WHERE Id=? FOR UPDATE"_s, {machine});
-    requireAnswer();
+    holdMachine(machine);
+}
+
+bool Tstu::HoldToRecord(const QString &machine, QString *error) {
+    const bool isThere = holdMachine(machine);
+    if (!isThere && error)
+        *error = VarnekLan::GetMessageText(u"NOTMACHINE"_s, machine);
+    return isThere;
 }
 
 bool Tstu::HoldUnchanged() const {

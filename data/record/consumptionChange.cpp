@@ -163,7 +163,8 @@ Outcome insert(const Consumption &entry, const QString &since) {
         added.Id = newId();
         added.Id_Author = program().person.Id;
         added.Created = VarnekUtiCommon::GetNowStamp();
-        return record::sendNew(added, &outcome.reason);
+        return Tstu::HoldToRecord(WithoutStamp(added.MachDate), &outcome.reason) &&
+               record::sendNew(added, &outcome.reason);
     });
 }
 
@@ -184,7 +185,7 @@ Outcome insert(tstc issue) {
     issue.Id_Author = program().person.Id;
     return store(PlantChanges::ConsumptionIssues, machine, start, [&](Outcome &outcome) {
         tstc added = issue;
-        if (!closeOpen(machine, start, outcome))
+        if (!Tstu::HoldToRecord(machine, &outcome.reason) || !closeOpen(machine, start, outcome))
             return false;
         const auto next = neighbour(machineRange(machine, start), u"MachDate,Id"_s);
         const auto former = neighbour(machineUntil(machine, start), u"MachDate DESC,Id DESC"_s);

@@ -9,6 +9,7 @@
 #include "data/machine/productStandards.h"
 #include "data/order/productTypes.h"
 #include "data/record/Tspr.h"
+#include "data/record/Tstu.h"
 #include "data/record/erpLedger.h"
 #include "data/record/orderQuantities.h"
 #include "data/record/presentStamp.h"
@@ -107,6 +108,11 @@ int store(const ProductionEntry &entry, bool withOrder, Registration &result) {
     result.text.clear();
     result.isStored = runInTransaction(
         [&] {
+            code = Registration::Stored;
+            if (!Tstu::HoldToRecord(entry.machine, &result.text)) {
+                code = Registration::MachineGone;
+                return false;
+            }
             if (entry.startOrder) {
                 code = Registration::OrderNotStarted;
                 if (!entry.startOrder(entry.stamp, result.text))

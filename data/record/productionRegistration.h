@@ -65,6 +65,7 @@ struct ProductionEntry : EnteredProduction {
 struct Registration {
     enum Code {
         Stored = 0,
+        MachineGone = 5,      // renamed or deleted since it was chosen; the text says so
         FieldsNotStored = 10, // nothing is stored up to OrderNotUpdated
         MaterialsNotStored = 40,
         OrderNotStarted = 45,

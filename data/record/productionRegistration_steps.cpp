@@ -94,6 +94,8 @@ PropagateResult PropagateProduction(const PropagatedProduct &source, const Linke
     for (const QString &machine : std::as_const(machines)) {
         PropagateResult result = Propagated;
         const bool isStored = runInTransaction([&] {
+            if (!Tstu::HoldToRecord(machine, nullptr))
+                return true; // nothing follows on a machine that is gone
             result = startOnMachine(machine, source, entered.value(machine));
             return result == Propagated;
         });

@@ -157,10 +157,9 @@ void timeLine::settleGone(const Tstu &period) {
 
 // --- A new state
 
-// Within a transaction: the station may just have recorded a state. What a wrong clock has put further ahead
-// doesn't count.
+// With the time line held: the station may just have recorded a state. What a wrong clock has put further
+// ahead doesn't count.
 static QString startBehindLatest(const TimeUsageChange &change) {
-    Tstu::HoldTimeLine(change.machine);
     Tstu latest;
     const bool hasLatest =
         latest.DateTimeBefore(change.machine, VarnekUtiCommon::StampAfter(change.stamp, longestSetback));
@@ -176,7 +175,11 @@ ChangedTimeUsage ChangeMachineTimeUsage(const TimeUsageChange &asked, bool &hasL
     QString before;
     ChangedTimeUsage changed;
     Tstu::Adjusted neighbours;
+    QString reason;
     const bool isStored = runInTransaction([&] {
+        reason.clear();
+        if (!Tstu::HoldToRecord(change.machine, &reason))
+            return false;
         if (asked.followsLatest)
             change.start = startBehindLatest(asked);
         place = {change.machine, change.start, change.end, change.timeUsage, program().person.Id};
@@ -191,6 +194,10 @@ ChangedTimeUsage ChangeMachineTimeUsage(const TimeUsageChange &asked, bool &hasL
     });
     if (!isStored && neighbours.overlaps) {
         VarnekLan::ShowMessage(u"NotOwnerIns"_s);
+        return {};
+    }
+    if (!isStored && !reason.isEmpty()) {
+        VarnekLan::ShowMessage(u"79"_s, reason);
         return {};
     }
     if (!isStored) {

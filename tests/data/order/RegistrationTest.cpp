@@ -5,8 +5,10 @@
 #include "data/order/sche.h"
 #include "data/record/Regi.h"
 #include "data/record/Tspr.h"
+#include "data/record/consumptionChange.h"
 #include "data/record/movementChange.h"
 #include "data/record/productionRegistration.h"
+#include "data/record/timeUsageChange.h"
 #include "platform/clock.h"
 #include "platform/regional.h"
 #include "tests/support/HttpServer.h"
@@ -144,6 +146,25 @@ TEST_F(RegistrationTest, LeavesNothingWhenItFails) {
     EXPECT_EQ(count(u"TSPR"_s) + count(u"PrFi"_s), 0);
     EXPECT_EQ(count(u"TSIO"_s), 1);
     EXPECT_EQ(messagesToCentral(), QStringList());
+}
+
+// Pieces of a machine that was renamed or deleted while somebody typed would be found nowhere.
+TEST_F(RegistrationTest, NothingIsRecordedForAMachineThatIsGone) {
+    database().run(u"UPDATE z9mach SET Id='M4' WHERE Id='M1'"_s);
+    ProductionEntry entry = fivePieces();
+    const Registration result = RegisterProduction(entry);
+    EXPECT_EQ(result.code, Registration::MachineGone);
+    EXPECT_EQ(result.text, u"Machine M1 does not exist."_s);
+    EXPECT_FALSE(result.isStored);
+    bool hasLaunched = false;
+    ShownMessages shown;
+    modMain::ChangeMachineTimeUsage(
+        {.machine = u"M1"_s, .stamp = entry.stamp, .start = entry.stamp, .timeUsage = u"RUN"_s}, hasLaunched);
+    EXPECT_EQ(shown.texts, QStringList(result.text));
+    EXPECT_EQ(consumptionChange::insert({.MachDate = entry.machine + entry.stamp}, entry.stamp).reason,
+              result.text);
+    EXPECT_EQ(orderQuantity(), 95);
+    EXPECT_EQ(count(u"TSPR"_s) + count(u"TSTU"_s) + count(u"TsCo"_s), 0);
 }
 
 // Somebody else works on the order for too long: who has made five pieces need not enter them again.
