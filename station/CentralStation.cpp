@@ -10,6 +10,7 @@
 #include "platform/codepage.h"
 #include "station/Settings.h"
 #include "station/TableFeed.h"
+#include "station/formerMachines.h"
 #include "station/presentRow.h"
 #include "station/workOrders.h"
 
@@ -216,10 +217,13 @@ bool CentralStation::take(const QList<TerminalMessage> &messages, TerminalSessio
     for (int left = tries; left > 0; --left) {
         try {
             DbTransaction transaction;
-            const QList<TerminalMessage> fresh = withoutRepeated(messages, delivery);
+            QList<TerminalMessage> fresh = withoutRepeated(messages, delivery);
             Aftermath aftermath;
-            for (const TerminalMessage &message : fresh)
+            const FormerMachines formerMachines;
+            for (TerminalMessage &message : fresh) {
+                message.isCorrected = formerMachines.follow(message);
                 store(message, aftermath);
+            }
             QStringList overruled;
             const QString &sender = messages.first().sender;
             doIfPossible(sender, [&] { aftermath.timeLines.mend(haveCopies()); });
@@ -316,7 +320,7 @@ bool CentralStation::mayStillReadOthers(const QString &terminal) {
 // Who works on copies must get every change, and whoever is named must get the message: it waits for them.
 void CentralStation::keepForTerminals(TerminalMessage message) {
     bool forCopies = haveCopies() && isForEverybody(message.destinations);
-    if (forCopies && !hasCopies(message.sender)) {
+    if (forCopies && (!hasCopies(message.sender) || message.isCorrected)) {
         // A terminal that was killed may have stored a message whose row was never committed.
         const std::optional<QString> present = presentRow::instead(message.change);
         forCopies = present.has_value();
@@ -328,7 +332,8 @@ void CentralStation::keepForTerminals(TerminalMessage message) {
         const bool needsIt = (forCopies && terminal.hasCopies) || isAboutTerminals(message);
         // Changes that still wait for the sender were made before its own: only behind them does its copy end
         // as the database.
-        if (terminal.id == message.sender ? needsIt && mayStillReadOthers(terminal.id) : isNamed || needsIt)
+        const bool hasOther = message.isCorrected || mayStillReadOthers(terminal.id);
+        if (terminal.id == message.sender ? needsIt && hasOther : isNamed || needsIt)
             receivers << terminal.id;
     }
     TerminalQueue::add(receivers, {message});

@@ -68,6 +68,7 @@ const QHash<QString, MessageHandler::Handler> &MessageHandler::handlers() {
         {u"[D4]"_s, &MessageHandler::createDashboard},
         {u"[DC]"_s, &MessageHandler::copyDashboards},
         {u"[PC]"_s, &MessageHandler::prepareMachines},
+        {u"[PR]"_s, &MessageHandler::renewCopies},
     };
     return all;
 }
@@ -214,18 +215,16 @@ void MessageHandler::holdControlTasks(const Call &call) {
 
 // Some may be new.
 void MessageHandler::prepareMachines(const Call &) {
-    const auto flags = [] { return database::query(u"SELECT Id,Man FROM z9mach ORDER BY Id"_s); };
     modCentralWin::AddUsualMonitors(identity::computerName());
-    const auto before = flags();
-    modCentralWin::RecalcMachineMan();
-    const auto after = flags();
-    for (int row = 0; row < after->rowCount() && database::copyHolders().keep; ++row) {
-        if (after->text(row, 1) != before->text(row, 1))
-            database::copyHolders().keep(ChangeRecord::update(u"Mach"_s)
-                                             .set(u"Man"_s, after->text(row, 1).toInt())
-                                             .where(u"Id"_s, after->text(row, 0))
-                                             .text());
+    for (const ChangeRecord &change : modCentralWin::RecalcMachineMan()) {
+        if (database::copyHolders().keep)
+            database::copyHolders().keep(change.text());
     }
+}
+
+// One has another id, or was copied or deleted, in all tables at once.
+void MessageHandler::renewCopies(const Call &) {
+    TableFeed::renew(database::query(u"SELECT Id FROM z9devi WHERE KI<>0"_s)->texts(0));
 }
 
 // What the machine has recorded stays.

@@ -34,6 +34,7 @@ private:
     void updateOrder(const Call &call);
     void holdControlTasks(const Call &call);
     void prepareMachines(const Call &call);
+    void renewCopies(const Call &call);
     void deleteMachine(const Call &call);
     void renameAreas(const Call &call);
     void createDashboard(const Call &call);

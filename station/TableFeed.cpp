@@ -2,6 +2,7 @@
 
 #include "comm/SyncRange.h"
 #include "comm/handOver.h"
+#include "core/common/Regional.h"
 #include "core/common/modCommon.h"
 #include "core/db/keyRange.h"
 #include "core/localstore/TableSum.h"
@@ -13,6 +14,8 @@
 using namespace Qt::StringLiterals;
 
 namespace {
+
+constexpr int everything = 0; // among the groups of a synchronisation window
 
 // Records are found machine by machine: the server would search all that was ever recorded for a time alone.
 QString periodOf(const QString &key, const QString &from, const QString &to) {
@@ -88,7 +91,6 @@ void TableFeed::send(const QStringList &terminals, const Request &request) {
 
 void TableFeed::update(const QString &terminal, const QString &from, const QString &to,
                        const QStringList &sums) {
-    constexpr int everything = 0;
     QStringList tables;
     if (sums.isEmpty()) {
         tables = modDatabases::CopiedTables();
@@ -105,6 +107,13 @@ void TableFeed::update(const QString &terminal, const QString &from, const QStri
         return TerminalQueue::add({terminal},
                                   {{VarnekUtiCommon::GetNowStamp(), u"CENTRAL"_s, u"[U2]|0"_s, {}}});
     sendTables({terminal}, tables, {everything, from, to, true});
+}
+
+void TableFeed::renew(const QStringList &terminals) {
+    const QDateTime now = Regional::SafeNow();
+    sendTables(terminals, modDatabases::CopiedTables(),
+               {everything, VarnekUtiCommon::DateToStamp(now.addDays(-settings().number(u"UpdMax"_s))),
+                VarnekUtiCommon::DateToStamp(now), true});
 }
 
 QStringList TableFeed::rows(const QString &table) {

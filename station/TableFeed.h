@@ -18,6 +18,9 @@ void send(const QStringList &terminals, const Request &request);
 // about them; a missing one counts as different.
 void update(const QString &terminal, const QString &from, const QString &to, const QStringList &sums);
 
+// Sends them all copies whole, of recorded data those of the last days.
+void renew(const QStringList &terminals);
+
 // Changes that put every row of the table in place.
 QStringList rows(const QString &table);
 

@@ -11,6 +11,7 @@
 // A message with what its frame says about where it goes.
 struct TerminalMessage : VarnekCom::Message {
     QString destinations;
+    bool isCorrected = false; // it isn't what the sender has made of it
 };
 
 class TerminalSession : public QObject {

@@ -1,9 +1,13 @@
 #include "console/company/processChanges.h"
 
 #include "console/company/processIds.h"
+#include "console/messageRows.h"
+#include "core/common/VarnekUtiCommon.h"
 #include "core/common/modCommon.h"
 #include "core/db/runInTransaction.h"
 #include "core/db/statements.h"
+#include "data/machine/formerIds.h"
+#include "data/record/Tstu.h"
 
 using namespace Qt::StringLiterals;
 
@@ -44,6 +48,18 @@ QString modCommon::storedId(const QString &table, const QString &id) {
     return database::query(u"SELECT Id FROM %1 WHERE Id=?"_s.arg(sqlTable(table)), {id})->texts(0).value(0);
 }
 
+void modCommon::tellTerminals(const QString &former, const QString &now) {
+    if (database::query(u"SELECT 1 FROM z9devi WHERE KI<>0 LIMIT 1"_s)->rowCount() == 0)
+        return;
+    if (!former.isEmpty())
+        formerIds::note(former, now);
+    QString error;
+    if (!VarnekComWin::InsertMessageRow(
+            {.stamp = VarnekUtiCommon::GetNowStamp(), .destination = u"CENTRAL"_s, .subject = u"[PR]"_s},
+            &error))
+        throw RunTimeError(edb().writeError().number, error);
+}
+
 QString modCommon::refusalOfProcessId(const QString &id) {
     constexpr int longest = 20;
     if (id.size() > longest)
@@ -72,6 +88,7 @@ bool modCommon::RenameProcess(const QString &former, const QString &now, const P
                 error = refusalOfUsedId(now, stored);
             if (!error.isEmpty())
                 return false;
+            Tstu::HoldTimeLine(current); // whoever records something there waits, and hears of it
             Changes changes = BuildProcessIdChanges(current, now, false);
             for (const Mention kind : {Mention::OfItsOwn, Mention::InPassing, Mention::ForEver})
                 changes << processMentions(current, now, kind);
@@ -83,11 +100,13 @@ bool modCommon::RenameProcess(const QString &former, const QString &now, const P
                 progress(++step, steps);
                 changed += update(change);
             }
-            if (changed == 0 && stored.isEmpty())
+            if (changed == 0 && stored.isEmpty()) {
                 error = unknown(former);
-            else
-                progress(++step, steps);
-            return error.isEmpty();
+                return false;
+            }
+            tellTerminals(current, now);
+            progress(++step, steps);
+            return true;
         },
         &error);
 }
@@ -98,6 +117,7 @@ bool modCentralWin::DeleteRows(const QString &process, QString &error) {
         [&] {
             const QString stored = modCommon::storedId(u"Mach"_s, process);
             const QString id = stored.isEmpty() ? process : stored;
+            Tstu::HoldTimeLine(id);
             removeWhatHangsOnRows(id);
             qint64 changed = 0;
             for (const auto &change : modCommon::BuildProcessIdChanges(id, {}, false) +
@@ -107,6 +127,8 @@ bool modCentralWin::DeleteRows(const QString &process, QString &error) {
                 changed += update(change);
             if (changed == 0)
                 error = unknown(process);
+            else
+                modCommon::tellTerminals();
             return error.isEmpty();
         },
         &error);

@@ -21,6 +21,10 @@ QString refusalOfProcessId(const QString &id);
 // Whether another process than the own one has it.
 QString refusalOfUsedId(const QString &id, const QString &own = {});
 
+// Terminals that work on copies get the tables anew, and what they still record under a former id goes to the
+// present one. Within the transaction; throws when they can't be told.
+void tellTerminals(const QString &former = {}, const QString &now = {});
+
 } // namespace modCommon
 
 namespace modCentralWin {

@@ -1,10 +1,13 @@
 #include "console/document/MonitorPage.h"
 
+#include "console/company/processChanges.h"
 #include "console/document/CameraWindows.h"
 #include "console/document/frmDocument.h"
 #include "console/document/monitorColumns.h"
 #include "console/document/monitorRules.h"
 #include "console/document/settings.h"
+#include "console/messageRows.h"
+#include "core/common/VarnekUtiCommon.h"
 #include "core/db/requireAnswer.h"
 #include "core/db/runInTransaction.h"
 #include "data/machine/monitors.h"
@@ -111,6 +114,11 @@ void MonitorPage::show(const QList<Moni> &monitors) {
     lstTopics->showRecords(int(m_monitors.size()));
     choose(id);
     enableEntries(true);
+    // Its machine may have another id now. What somebody has typed stays.
+    const Moni *present = selected();
+    if (present && present->Id == m_shown.Id && !record::isSame(*present, m_shown) &&
+        record::isSame(m_entries->entered(m_shown), m_shown))
+        showSelected();
     m_entries->follow();
 }
 
@@ -188,7 +196,13 @@ bool MonitorPage::store(const std::function<bool()> &steps) {
             [&] {
                 if (!steps())
                     return false;
-                modCentralWin::RecalcMachineMan();
+                for (const ChangeRecord &change : modCentralWin::RecalcMachineMan()) {
+                    if (!VarnekComWin::InsertMessageRow({.stamp = VarnekUtiCommon::GetNowStamp(),
+                                                         .destination = u"1"_s,
+                                                         .databaseOperation = change.text()},
+                                                        &error))
+                        return false;
+                }
                 return true;
             },
             &error);
@@ -206,10 +220,16 @@ int MonitorPage::write(const Moni &former) {
         return 0;
     const Moni monitor = m_entries->entered(former);
     int id = monitor.Id;
-    bool isDuplicate = false;
+    QString refusal;
     const bool isStored = store([&] {
-        isDuplicate = IsDuplicateMonitor(monitor);
-        if (isDuplicate)
+        refusal.clear();
+        if (IsDuplicateMonitor(monitor))
+            refusal =
+                u"Record can not be duplicated in Host, Vendor, OPC Server, Topic, Type, Process and Item."_s;
+        else if (monitor.Id_Mach != former.Id_Mach && !monitor.Id_Mach.isEmpty() &&
+                 modCommon::storedId(u"Mach"_s, monitor.Id_Mach).isEmpty()) // has another id meanwhile
+            refusal = u"Process id %1 was not found."_s.arg(monitor.Id_Mach);
+        if (!refusal.isEmpty())
             return false;
         if (monitor.Id == 0)
             id = insertMonitor(monitor);
@@ -217,10 +237,8 @@ int MonitorPage::write(const Moni &former) {
             updateMonitor(former, monitor);
         return true;
     });
-    if (isDuplicate)
-        ui::messageBox(
-            u"Record can not be duplicated in Host, Vendor, OPC Server, Topic, Type, Process and Item."_s,
-            ui::ExclamationIcon);
+    if (!refusal.isEmpty())
+        ui::messageBox(refusal, ui::ExclamationIcon);
     if (isStored)
         m_shown = monitor;
     return isStored ? id : 0;

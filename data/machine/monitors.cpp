@@ -85,7 +85,7 @@ void modCentralWin::AddUsualMonitors(const QString &host) {
         {host});
 }
 
-void modCentralWin::RecalcMachineMan() {
+QList<ChangeRecord> modCentralWin::RecalcMachineMan() {
     const QString flags = u"CASE WHEN PType=%1 THEN IF(Id_Vendor=%2,%3,%4) WHEN Qn<>1 THEN 0 WHEN PType IN "
                           u"(%5) THEN %6 WHEN PType "
                           "IN (%7) THEN %8 WHEN PType IN (%9) THEN %10 ELSE 0 END"_s.arg(Moni::OnOff)
@@ -98,12 +98,23 @@ void modCentralWin::RecalcMachineMan() {
                               .arg(SendsScrap)
                               .arg(u"%1,%2"_s.arg(Moni::Rework).arg(Moni::ReworkPulse))
                               .arg(SendsRework);
+    const auto present = [] { return database::query(u"SELECT Id,Man FROM z9mach ORDER BY Id"_s); };
+    const auto before = present();
     database::execute(
         u"UPDATE z9mach m LEFT JOIN (SELECT Id_Mach,BIT_OR(%1) AS Flags FROM z9moni WHERE Trace<>0 "
         "AND Id_Vendor<>%2 GROUP BY Id_Mach) s ON s.Id_Mach=m.Id SET m.Man=m.Man MOD %3 | "
         "COALESCE(s.Flags,0)"_s.arg(flags)
             .arg(Moni::NoVendor)
             .arg(SendsGood));
+    const auto after = present();
+    QList<ChangeRecord> changes;
+    for (int row = 0; row < std::min(before->rowCount(), after->rowCount()); ++row) {
+        if (after->text(row, 1) != before->text(row, 1))
+            changes << ChangeRecord::update(u"Mach"_s)
+                           .set(u"Man"_s, after->text(row, 1).toInt())
+                           .where(u"Id"_s, after->text(row, 0));
+    }
+    return changes;
 }
 
 void modCentralWin::ProcProcessesChanged() {

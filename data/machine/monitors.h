@@ -14,7 +14,8 @@ enum MonitorFlag {
 };
 
 // Belongs behind every change of monitors. The flags that people choose stay. Throws when the server refuses.
-void RecalcMachineMan();
+// What it has changed, for terminals that work on copies.
+QList<ChangeRecord> RecalcMachineMan();
 
 // Gives each machine the usual monitors that it lacks; the host reads them. Throws when the server refuses.
 void AddUsualMonitors(const QString &host);

@@ -232,6 +232,30 @@ TEST_F(MonitorPageTest, AMonitorComesChangesAndGoes) {
     EXPECT_EQ(value(flags), u"1"_s) << "the other one is switched off";
 }
 
+// On another console, or on this one's page of tools.
+TEST_F(MonitorPageTest, FollowsAMachineThatGetsAnotherId) {
+    company.run(u"UPDATE z9devi SET KI=1 WHERE Id='TERM1'"_s);
+    frmDocument document(sessionOf(company, ownServer()));
+    open(document);
+    choose(document, "cmbId_Mach", "IM01");
+    enter(document, "C00");
+    press(document, "cmdIns");
+    EXPECT_EQ(value(u"SELECT COUNT(*) FROM z9msgs WHERE Id_Dest='1' AND DbOper LIKE 'Mach%Id=IM01'"_s),
+              u"1"_s)
+        << "who works on copies gets the flags that follow";
+    company.run(u"UPDATE z9mach SET Id='IM99' WHERE Id='IM01';UPDATE z9moni SET Id_Mach='IM99'"_s);
+    enter(document, "C01");
+    willPress(u"OK"_s);
+    press(document, "cmdIns");
+    EXPECT_EQ(messages, QStringList(u"Process id IM01 was not found."_s));
+    EXPECT_EQ(value(u"SELECT COUNT(*) FROM z9moni"_s), u"1"_s);
+    press(document, "cmdMonShowVal");
+    select(document, 0);
+    company.run(u"UPDATE z9mach SET Id='IM98' WHERE Id='IM99';UPDATE z9moni SET Id_Mach='IM98'"_s);
+    press(document, "cmdMonShowVal");
+    EXPECT_EQ(textIn(document, "cmbId_Mach"), u"IM98"_s);
+}
+
 TEST_F(MonitorPageTest, NothingIsLostWhenTheServerRefuses) {
     frmDocument document(sessionOf(company, ownServer()));
     open(document);

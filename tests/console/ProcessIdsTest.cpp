@@ -1,6 +1,7 @@
 // A process gets another id, a copy, or goes: in every table that names it.
 #include "console/company/processIds.h"
 #include "console/company/processChanges.h"
+#include "data/machine/formerIds.h"
 #include "tests/console/ConsoleTest.h"
 
 #include <QFile>
@@ -195,6 +196,17 @@ TEST_F(ProcessIdsTest, NothingOfTheExamplePlantKeepsTheFormerId) {
     EXPECT_EQ(columnsWith(u"IM01"_s), QStringList{u"z9cauf.Id"_s}); // made of it once
     EXPECT_FALSE(rename(u"IM01"_s, u"OTHER"_s, error));
     EXPECT_EQ(error, u"Process id IM01 was not found."_s);
+}
+
+TEST_F(ProcessIdsTest, TerminalsWithCopiesHearOfIt) {
+    database().run(u"INSERT INTO z9devi SET Id='T1',KI=1;INSERT INTO z9mach SET Id='M1'"_s);
+    EXPECT_TRUE(rename(u"m1"_s, u"M2"_s, error) && rename(u"M2"_s, u"M3"_s, error)) << error.toStdString();
+    using Ids = QHash<QString, QString>;
+    EXPECT_EQ(formerIds::present(), (Ids{{u"M1"_s, u"M3"_s}, {u"M2"_s, u"M3"_s}}));
+    EXPECT_TRUE(modCommon::CopyProcess(u"M3"_s, u"M1"_s, {}, error)) << error.toStdString();
+    EXPECT_EQ(formerIds::present(), (Ids{{u"M2"_s, u"M3"_s}})); // the copy is another machine
+    EXPECT_TRUE(modCentralWin::DeleteRows(u"M1"_s, error)) << error.toStdString();
+    EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9msgs WHERE Id_Dest='CENTRAL' AND Subject='[PR]'"_s), u"4"_s);
 }
 
 TEST_F(ProcessIdsTest, RefusesIdsThatWouldBreakKeysAndThoseInUse) {

@@ -4,6 +4,7 @@
 #include "core/localstore/modDatabases.h"
 #include "core/system/ProgramState.h"
 #include "data/record/Regi.h"
+#include "data/record/Tspr.h"
 #include "data/record/Tstu.h"
 #include "tests/station/TerminalWire.h"
 #include "tests/support/LocalFolder.h"
@@ -235,6 +236,27 @@ TEST_F(CentralStationTest, HandsTablesToTerminalsThatWorkOnCopies) {
               "T03\t[SM]\tTSTU/DO//MachDate(RG)20240103|MachDate(RL)20240104\n"
               "T03\t[SM]\tTSTU/IU/B|M120240103080000|PRO||0|||||||/Id=B\n"
               "T03\t[SN]|2|\t\n"_s);
+}
+
+// T03 was off line when the machine got another id.
+TEST_F(CentralStationTest, WhatComesUnderAFormerIdGoesToTheMachine) {
+    database().run(u"INSERT INTO z9mach (Id) VALUES ('M2');"
+                   "INSERT INTO z9conf VALUES ('FORMER PROCESS IDS','M1','M2')"_s);
+    TerminalWire terminal(station->port(), u"T03"_s);
+    const auto record = [&](const QString &id, const QString &machine) {
+        const Tspr made{
+            .Id = id, .MachDate = machine + u"20240105080000"_s, .Id_Prod = u"M1"_s, .Qt = 0.0004};
+        terminal.direct(u"20240105080001"_s, u"1"_s, u"[IC]|0|%1|20240105080000|0"_s.arg(machine),
+                        record::insertion(made).text());
+        return database().run(u"SELECT MachDate,Id_Prod FROM z9tspr WHERE Id='%1'"_s.arg(id));
+    };
+    EXPECT_EQ(record(u"A"_s, u"M1"_s), u"M220240105080000\tM1\n"_s);
+    EXPECT_TRUE(database().run(u"SELECT DbOper FROM z9sybu WHERE `To`='T03'"_s).contains(u"|M220240105"_s));
+    EXPECT_EQ(record(u"B"_s, u"M10"_s), u"M1020240105080000\tM1\n"_s);
+    database().run(u"DELETE FROM z9sybu;INSERT INTO z9mach (Id) VALUES ('M1')"_s);
+    EXPECT_EQ(record(u"C"_s, u"M1"_s), u"M120240105080000\tM1\n"_s);
+    terminal.direct(u"20240105080002"_s, u"CENTRAL"_s, u"[PR]"_s);
+    EXPECT_TRUE(database().run(u"SELECT DbOper FROM z9sybu WHERE `To`='T03'"_s).contains(u"Id=M2"_s));
 }
 
 // T03 was off line at ten, when it ended what it knew as the present state. T01 had stopped the machine
