@@ -74,8 +74,11 @@ void SnapShot::showPulse(bool on) {
 
 void SnapShot::openEditor() {
     const ui::WaitCursor waiting(this);
-    if (!m_last.isEmpty())
-        store(); // another company's monitor may have the same number
+    // Another company's monitor may have the same number, and have left its picture.
+    if (m_last.isEmpty())
+        QFile::remove(m_source.snapshotFile());
+    else
+        store();
     auto *editor = new frmProcVision(m_source, m_picture.size());
     m_editors << editor;
     showBeside(editor, this, frameGeometry().bottomLeft() + QPoint(0, 1));

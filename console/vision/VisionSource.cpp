@@ -114,20 +114,14 @@ bool VisionSource::perform(const std::function<void()> &work) {
 
 void VisionSource::fill() {
     setCaption(u"%1 - %2"_s.arg(m_monitor).arg(caption()));
-    std::optional<Visi> stored;
-    QList<Viar> areas;
-    const auto read = [&] {
-        stored = Visi::LoadByMoni(m_monitor);
-        areas = Viar::LoadByMoni(m_monitor);
-    };
-    if (!findSources() || !perform(read))
+    if (!findSources() || !perform([this] { m_stored = StoredCamera::Load(m_monitor); }))
         return;
-    if (stored) {
+    if (const auto &stored = m_stored.camera) {
         for (const Size &size : m_sizes)
             size.box->setText(QString::number((*stored).*size.member));
         perform([&] { showSource(stored->DriverIP); });
     }
-    for (const Viar &area : areas)
+    for (const Viar &area : std::as_const(m_stored.areas))
         modGraphWin::AddArea(m_areas, areaOf(area));
     m_isLoading = false;
 }
@@ -171,7 +165,7 @@ void VisionSource::save() {
         areas << rowOf(area, m_monitor);
     QString error;
     bool isStored = false;
-    if (!perform([&] { isStored = entered().Save(areas, error); }))
+    if (!perform([&] { isStored = m_stored.Replace(entered(), areas, error); }))
         return;
     if (!isStored) {
         ui::messageBox(error, ui::StopIcon);
@@ -190,12 +184,21 @@ void VisionSource::openPreview() {
     closePreview(); // of a camera that could not be connected
     const Visi values = entered();
     m_preview = makePreview(values);
+    lockProcessSize(true);
     connect(m_preview, &ui::Form::unloading, this, &VisionSource::WindowDestroyed);
     showBeside(m_preview, this, frameGeometry().topRight() + QPoint(1, 0));
     if (!startCamera(values) || !m_preview)
         return;
     m_preview->start(values.CapRate);
     cmdTry->setEnabled(false);
+}
+
+// What the areas were tried out with is what is stored.
+void VisionSource::lockProcessSize(bool on) {
+    for (const Size &size : m_sizes) {
+        if (size.member == &Visi::ProWidth || size.member == &Visi::ProHeight)
+            size.box->setEnabled(!on);
+    }
 }
 
 SnapShot *VisionSource::preview() const {
@@ -209,6 +212,7 @@ void VisionSource::closePreview() {
 
 void VisionSource::WindowDestroyed() {
     m_preview.clear();
+    lockProcessSize(false);
     cmdTry->setEnabled(true);
 }
 

@@ -51,6 +51,7 @@ private:
     void fill();
     Visi entered() const;
     bool isValid(); // else the user is told
+    void lockProcessSize(bool on);
     void openPreview();
     void closePreview();
     void save();
@@ -58,6 +59,7 @@ private:
 
     std::shared_ptr<ServerSession> m_session;
     const int m_monitor;
+    StoredCamera m_stored;
     AreaSet m_areas;
     bool m_isLoading = true;
     bool m_isChanged = false;

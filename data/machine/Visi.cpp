@@ -48,13 +48,33 @@ std::optional<Visi> Visi::LoadByMoni(int monitor) {
     return rows.isEmpty() ? std::nullopt : std::optional(rows.first());
 }
 
-bool Visi::Save(const QList<Viar> &areas, QString &error) const {
+StoredCamera StoredCamera::Load(int monitor) {
+    return {Visi::LoadByMoni(monitor), Viar::LoadByMoni(monitor)};
+}
+
+static bool isSame(const StoredCamera &one, const StoredCamera &other) {
+    return one.camera.has_value() == other.camera.has_value() &&
+           (!one.camera || record::isSame(*one.camera, *other.camera)) &&
+           std::ranges::equal(one.areas, other.areas, record::isSame<Viar>);
+}
+
+bool StoredCamera::Replace(const Visi &now, const QList<Viar> &nowAreas, QString &error) {
+    const int monitor = now.Id_Moni;
     return runInTransaction(
         [&] {
+            database::query(u"SELECT Id FROM z9moni WHERE Id=? FOR UPDATE"_s, {monitor}); // one at a time
+            const StoredCamera present = Load(monitor);
+            if (!isSame(present, *this)) {
+                *this = present;
+                error =
+                    u"Nothing was saved: somebody else has changed this camera meanwhile. \"Accept\" again "
+                    "stores your values."_s;
+                return false;
+            }
             for (const QString &table : {u"z9viar"_s, u"z9visi"_s})
-                database::execute(u"DELETE FROM %1 WHERE Id_Moni=?"_s.arg(table), {Id_Moni});
-            insertAll(QList{*this});
-            insertAll(areas);
+                database::execute(u"DELETE FROM %1 WHERE Id_Moni=?"_s.arg(table), {monitor});
+            insertAll(QList{now});
+            insertAll(nowAreas);
             return true;
         },
         &error);

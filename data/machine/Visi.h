@@ -57,7 +57,15 @@ struct Visi {
 
     // Nothing: the monitor has none yet. Throws when the database doesn't answer.
     static std::optional<Visi> LoadByMoni(int monitor);
-    // In place of what the monitor had, with its areas: all of it or nothing. These rows are the console's
-    // alone, so nobody is told.
-    bool Save(const QList<Viar> &areas, QString &error) const;
+};
+
+// A camera and its areas, as one console has read them.
+struct StoredCamera {
+    std::optional<Visi> camera;
+    QList<Viar> areas;
+
+    static StoredCamera Load(int monitor); // throws when the database doesn't answer
+    // All of it or nothing. Nothing, too, when another console has stored something since this was read: then
+    // this is what that one has stored. These rows are the console's alone, so nobody is told.
+    bool Replace(const Visi &camera, const QList<Viar> &areas, QString &error);
 };

@@ -260,6 +260,27 @@ TEST_F(CameraWindowsTest, TellsWhichEntryIsWrong) {
     EXPECT_TRUE(source.unload());
 }
 
+TEST_F(CameraWindowsTest, TwoConsolesKeepEachOthersAreas) {
+    storeLamp(u"10.0.0.40"_s);
+    frmConfVisionIP one(session, 7), other(session, 7);
+    for (frmConfVisionIP *source : {&one, &other})
+        source->showModeless();
+    one.areas().clear();
+    type(one, "txtIP", "10.0.0.41");
+    type(other, "txtCapRate", "30");
+    willPress(u"Yes"_s);
+    press(one, "cmdSave");
+    const QString ofOne = stored();
+    EXPECT_EQ(ofOne, u"7 10.0.0.41 640 480 20 160 120"_s);
+    willPress(u"Yes"_s, {u"OK"_s});
+    press(other, "cmdSave");
+    EXPECT_TRUE(messages.last().startsWith("Nothing was saved"_L1)) << messages.last().toStdString();
+    EXPECT_EQ(stored(), ofOne);
+    willPress(u"Yes"_s);
+    press(other, "cmdSave"); // who has read that decides
+    EXPECT_TRUE(stored().startsWith("7 10.0.0.40 640 480 30"_L1)) << stored().toStdString();
+}
+
 TEST_F(CameraWindowsTest, WhatCannotBeReadOrStoredStays) {
     ScratchDatabase company;
     session = sessionOf(company);
@@ -270,7 +291,7 @@ TEST_F(CameraWindowsTest, WhatCannotBeReadOrStoredStays) {
     company.run(u"INSERT INTO z9visi (Id_Moni,DriverIP) VALUES (7,'10.0.0.40'); DROP TABLE z9viar"_s);
     willPress(u"Yes"_s, {u"OK"_s});
     press(source, "cmdSave");
-    EXPECT_TRUE(messages.last().contains(u"z9viar"_s)) << messages.last().toStdString();
+    EXPECT_TRUE(messages.last().startsWith("1146-"_L1)) << messages.last().toStdString();
     EXPECT_TRUE(source.visible());
     EXPECT_TRUE(source.isChanged());
     EXPECT_EQ(company.run(u"SELECT DriverIP FROM z9visi"_s).trimmed(), u"10.0.0.40"_s);
@@ -307,6 +328,10 @@ TEST_F(CameraWindowsTest, WithoutACameraOfItsKind) {
     }
     EXPECT_EQ(std::ranges::count_if(ui::forms(), [](auto *form) { return form->name() == "frmSnapShot"_L1; }),
               1);
+    EXPECT_FALSE(hand::control<ui::TextBox>(other, u"txtProcWidth"_s).enabled());
+    // Left by another company's monitor of that number
+    QDir().mkpath(program.path() + u"/img"_s);
+    ASSERT_TRUE(ui::replacePicture(other.snapshotFile(), pictureOf({})));
     willPress(u"OK"_s);
     press(*opened<SnapShot>(), "cmdProcess");
     EXPECT_EQ(messages.last(), u"53-There is no picture of the camera yet."_s);
