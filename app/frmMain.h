@@ -446,7 +446,7 @@ private:
 
     // --- Link and clocks
     CentralLink m_link;
-    ScreenReader m_databaseReader; // only to see whether the database answers
+    ScreenReader m_databaseReader, m_rightsReader, m_popUpReader; // only see whether the database answers
     tcp::Client m_recoveryServer;
     QTimer m_announcement;
     qint64 m_openedAt = 0;               // tick count

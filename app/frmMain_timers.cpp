@@ -37,6 +37,12 @@ QString ownAddress() {
     return u"127.0.0.1"_s;
 }
 
+// Asked beside the window before it reads something by itself: that would wait for a server that keeps
+// silent.
+int doesDatabaseAnswer() {
+    return edb().CheckOne(u"CONTROL"_s);
+}
+
 void announceTerminal() {
     const QStringList fields{u"[IM]"_s,
                              programversion::version.toString(),
@@ -63,8 +69,11 @@ void frmMain::startTimers() {
     connect(tmrAutoConn, &ui::Timer::ticked, this, [this] {
         lookForDatabase();
         askForIndicators();
-        if (!program().person.Id.isEmpty() && modPr::popUpWindow.isVisible)
-            modPr::ShowPopUpWindow(m_isInUse);
+        if (!program().person.Id.isEmpty() && modPr::popUpWindow.isVisible && !m_popUpReader.isAsking())
+            m_popUpReader.ask(doesDatabaseAnswer, [this](int) {
+                if (!program().person.Id.isEmpty())
+                    modPr::ShowPopUpWindow(m_isInUse);
+            });
     });
     connect(tmrFlash, &ui::Timer::ticked, this, &frmMain::flash);
     connect(&m_recoveryServer, &tcp::Client::connected, this, &frmMain::reconnect);
@@ -88,8 +97,9 @@ void frmMain::useCompany(const QString &demoDateTime) {
 
 void frmMain::leaveCompany() {
     m_announcement.stop();
-    for (ScreenReader *reader : {&m_databaseReader, &m_periodReader, &m_plantReader, &m_pictureReader,
-                                 &m_machineReader, &m_viewReader, &m_alertReader, &m_spcReader})
+    for (ScreenReader *reader :
+         {&m_databaseReader, &m_periodReader, &m_plantReader, &m_pictureReader, &m_machineReader,
+          &m_viewReader, &m_alertReader, &m_spcReader, &m_rightsReader, &m_popUpReader})
         reader->cancel();
     m_pictures.clear();
     m_link.PortHardReset();
@@ -140,12 +150,18 @@ void frmMain::logOffWhoLeft() {
 
 // An administrator may have taken them away, or the account is over.
 void frmMain::followOwnRights() {
+    if (m_rightsReader.isAsking())
+        return;
     const QString person = program().person.Id;
     const bool isChanged = program().link.connected && m_persons.haveChanged();
     if (person.isEmpty() || (!isChanged && CurrentPerson().IsActive()))
         return;
-    VarnekUti::ChangeSessionPerson(person, {});
-    m_persons.haveChanged(); // that was this terminal
+    m_rightsReader.ask(doesDatabaseAnswer, [this, person](int) {
+        if (program().person.Id != person)
+            return;
+        VarnekUti::ChangeSessionPerson(person, {});
+        m_persons.haveChanged(); // that was this terminal
+    });
 }
 
 // Soon after a change at a machine that is shown; areas change all the time. Else the figures still move with
@@ -191,7 +207,7 @@ void frmMain::lookForDatabase() {
     if (edb().BolOnline() || program().device.KI || company.CurrentCompanyId.isEmpty())
         return;
     if (!m_databaseReader.isAsking())
-        m_databaseReader.ask([] { return edb().CheckOne(u"CONTROL"_s); }, [this](int) { reconnect(); });
+        m_databaseReader.ask(doesDatabaseAnswer, [this](int) { reconnect(); });
     if (!company.RecoveryServerIP.isEmpty())
         m_recoveryServer.open(company.RecoveryServerIP, company.RecoveryServerPort);
 }
