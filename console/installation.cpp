@@ -72,12 +72,15 @@ static void keep(const QString &key, const QString &value) {
         throw RunTimeError(RunTimeError::PathAccess, u"The settings of this computer can't be written."_s);
 }
 
+QStringList InstallationRoles() {
+    return {u"Reports"_s, u"Interface"_s, u"ReadWrite"_s, u"Replication"_s, u"Recovery"_s, u"ReadLock"_s};
+}
+
 void MakeMissingAccounts() {
     constexpr int passwordLength = 20;
-    // The last one has the password of the first.
-    const QString reports = u"Reports"_s, readLock = u"ReadLock"_s;
-    for (const QString &role :
-         {reports, u"Interface"_s, u"ReadWrite"_s, u"Replication"_s, u"Recovery"_s, readLock}) {
+    const QStringList roles = InstallationRoles();
+    const QString reports = roles.first(), readLock = roles.last(); // have the same password
+    for (const QString &role : roles) {
         if (InstallationSetting(role + u"User"_s).isEmpty())
             keep(role + u"User"_s, u"Z9"_s + role);
         if (InstallationSetting(role + u"Password"_s).isEmpty())

@@ -54,6 +54,7 @@ struct DatabaseLogin {
     QString password;
 };
 DatabaseLogin InstallationAccount(const QString &role);
+QStringList InstallationRoles();
 // Before the first company: accounts that nobody has chosen get a name and a password. Throws when they can't
 // be kept.
 void MakeMissingAccounts();

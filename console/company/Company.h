@@ -85,6 +85,8 @@ private:
     bool attempt(const QString &member, const std::function<void()> &work, const QString &where = {});
     void make(const ServerAddress &directory, const NewCompany &wanted);
     void takeBack(const ServerAddress &directory, const NewCompany &wanted);
+    // A server that is just away gets half a minute to come back.
+    static bool insist(const std::function<bool()> &work);
     bool remove(const ServerAddress &server, const QString &identifier, const QString &folder,
                 bool hasServices);
     void removeServices(const ServerAddress &server, const QString &identifier, const QString &folder);

@@ -124,23 +124,27 @@ void Company::make(const ServerAddress &directory, const NewCompany &wanted) {
     pause(untilAllServe);
 }
 
-// A database that was there before stays. A server that is just away gets half a minute to come back.
+// A database that was there before stays.
 void Company::takeBack(const ServerAddress &directory, const NewCompany &wanted) {
-    constexpr int mostAttempts = 10;
-    constexpr int untilNext = 3000;
-    const auto isTakenBack = [&] {
+    const bool isTakenBack = insist([&] {
         return m_hasDatabase ? remove(directory, m_identifier, wanted.folder, m_hasServices)
                              : DeleteFromCompDirectory(directory, m_identifier);
-    };
-    for (int attempt = 1; !isTakenBack(); ++attempt) {
-        if (attempt == mostAttempts) {
-            qWarning().noquote() << "Company" << m_identifier << "could not be taken back:" << m_result;
-            break;
-        }
+    });
+    if (!isTakenBack)
+        qWarning().noquote() << "Company" << m_identifier << "could not be taken back:" << m_result;
+    if (m_hasCopy)
+        insist([&] { return dropLinkedCopy(wanted.mainDatabase, m_identifier); });
+}
+
+bool Company::insist(const std::function<bool()> &work) {
+    constexpr int mostAttempts = 10;
+    constexpr int untilNext = 3000;
+    for (int attempt = 1; !work(); ++attempt) {
+        if (attempt == mostAttempts)
+            return false;
         pause(untilNext);
     }
-    if (m_hasCopy)
-        dropLinkedCopy(wanted.mainDatabase, m_identifier);
+    return true;
 }
 
 bool Company::Destroy(const ServerAddress &server, const QString &identifier, const QString &folder) {

@@ -4,6 +4,7 @@
 #include "console/company/companySetup.h"
 #include "console/company/databaseTemplate.h"
 #include "console/company/linkedCopy.h"
+#include "console/server/VarnecDbWin.h"
 #include "console/server/serverLogins.h"
 #include "core/system/RunTimeError.h"
 
@@ -105,8 +106,8 @@ void Company::makeDatabase(const QString &identifier, const NewCompany &wanted, 
 }
 
 void Company::grantOrRefuse(ServerConnection &server, const CompanyRights &rights, const QString &text) {
-    QString error;
-    if (!DatabaseGrantPermissions(server.plain(), rights, error))
+    QString error = VarnecDbWin::RefusalOfInstallationAccounts(server.plain());
+    if (!error.isEmpty() || !DatabaseGrantPermissions(server.plain(), rights, error))
         throw Refusal{text + error};
 }
 

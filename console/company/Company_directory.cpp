@@ -90,7 +90,7 @@ QString Company::CreateInCompDirectory(const ServerAddress &directory, const New
         m_result = u"Error in Company.%1%2%3: number of attempts"_s.arg(member, doing, where);
     } catch (const RunTimeError &error) {
         if (error.number() == odbc::Error::ConnectionLost && isSent)
-            DeleteFromCompDirectory(directory, identifier);
+            insist([&] { return DeleteFromCompDirectory(directory, identifier); });
         fail(member, error, doing + where);
     }
     return {};

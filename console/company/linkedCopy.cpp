@@ -83,17 +83,17 @@ void admitMainServer(ServerConnection &companyServer, const ServerAddress &mainS
 bool dropLinkedCopy(const ServerAddress &mainServer, const QString &company) {
     const auto tell = [&](const QString &reason) {
         qWarning().noquote() << "The copy of company" << company << "stays on the main server:" << reason;
-        return false;
     };
     try {
         ServerConnection server(administratorOf(mainServer), {}, ServerConnection::patienceToDrop);
         drop(server, companySchema(company));
-        return true;
     } catch (const Refusal &refusal) {
-        return tell(refusal.reason);
+        tell(refusal.reason);
     } catch (const RunTimeError &error) {
-        return tell(error.description());
+        tell(error.description());
+        return error.number() != odbc::Error::ConnectionLost;
     }
+    return true;
 }
 
 } // namespace console

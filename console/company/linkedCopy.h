@@ -28,7 +28,7 @@ private:
 void admitMainServer(ServerConnection &companyServer, const ServerAddress &mainServer,
                      const QString &company);
 
-// False: the copy stays; the log tells why.
+// False: that server is away now. Why a copy stays the log tells.
 bool dropLinkedCopy(const ServerAddress &mainServer, const QString &company);
 
 } // namespace console

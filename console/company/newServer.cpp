@@ -33,6 +33,9 @@ void CreateMultiCompanyDatabase(ServerConnection &server, const ServerAddress &a
 
 void GrantPermissions(ServerConnection &server) {
     MakeMissingAccounts();
+    if (const QString refusal = VarnecDbWin::RefusalOfInstallationAccounts(server.plain());
+        !refusal.isEmpty())
+        throw RunTimeError(RunTimeError::InvalidArgument, refusal);
     VarnecDbWin::CreateClientDbUser(server.plain(), {});
     VarnecDbWin::CreateReportsDbUser(server.plain(), {});
     VarnecDbWin::Execute(server.plain(), u"FLUSH PRIVILEGES"_s);

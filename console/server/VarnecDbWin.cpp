@@ -58,6 +58,28 @@ void CreateAccount(odbc::Connection &server, const QString &account, const QStri
                    {password});
 }
 
+QString RefusalOfInstallationAccounts(odbc::Connection &server) {
+    QStringList others;
+    for (const QString &role : console::InstallationRoles()) {
+        if (console::InstallationSetting(role + u"User"_s).isEmpty())
+            continue; // who needs it says so
+        const console::DatabaseLogin login = console::InstallationAccount(role);
+        const auto found =
+            server.query(u"SELECT 1 FROM mysql.user WHERE User=? AND plugin='mysql_native_password' "
+                         "AND authentication_string<>PASSWORD(?)"_s,
+                         {login.user, login.password});
+        if (!found)
+            throw RunTimeError(server.lastError().number, server.lastError().text);
+        if (found->rowCount() > 0)
+            others << u'"' + role.toLower() + u'"';
+    }
+    return others.isEmpty()
+               ? QString()
+               : u"The server's accounts have other passwords than this computer. Please copy the "
+                 "lines with %1 in machine.ini from the computer that has made them."_s.arg(
+                     others.join(u", "_s));
+}
+
 void DropAccount(odbc::Connection &server, const QString &account) {
     ChangeAccounts(server, u"DROP USER IF EXISTS "_s + account);
 }

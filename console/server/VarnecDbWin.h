@@ -23,6 +23,9 @@ void CheckClientAccount(odbc::Connection &server);
 QString AccountAt(const QString &user, const QString &host);
 void CreateAccount(odbc::Connection &server, const QString &account, const QString &password);
 void DropAccount(odbc::Connection &server, const QString &account);
+// One console computer has made the accounts of the installation, with passwords of its own. Why those that
+// this one knows are of no use there; empty when all is well. Throws when the server doesn't tell.
+QString RefusalOfInstallationAccounts(odbc::Connection &server);
 // This computer, by its name and by its address, and the others that are not empty; "%" is every one.
 QStringList HostsWith(const QStringList &others);
 

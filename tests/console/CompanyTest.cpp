@@ -148,6 +148,15 @@ TEST_F(FailingCompanyTest, LeavesNothingWhenTheSystemRefuses) {
     }
 }
 
+// The accounts of the server were made by the console of another computer.
+TEST_F(FailingCompanyTest, ASecondConsoleNeedsTheAccountsOfTheFirst) {
+    QTemporaryDir second;
+    registry::useFolder(second.path());
+    expectNothing(wanted(), u"Company database could not be created due to: Could not grant permissions to "
+                            "database due to (1): The server's accounts have other passwords than this "
+                            "computer. Please copy the lines with \"reports\""_s);
+}
+
 TEST_F(FailingCompanyTest, WhatWasThereBeforeStays) {
     m_server.run(u"CREATE DATABASE tz9_0000000007;CREATE TABLE tz9_0000000007.kept (Id int)"_s);
     NewCompany order = wanted();
