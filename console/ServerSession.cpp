@@ -3,6 +3,7 @@
 #include "comm/JsonBag.h"
 #include "comm/RestClient.h"
 #include "comm/comp.h"
+#include "console/confValues.h"
 #include "core/system/RunTimeError.h"
 #include "platform/identity.h"
 
@@ -29,8 +30,30 @@ ServerSession::ServerSession(int patience) {
     database.setPatience(patience, [] {}); // whoever asked finds no answer, and tells
 }
 
+odbc::Error ServerSession::open() {
+    const odbc::Error error = Session::open();
+    if (!error)
+        readRole();
+    return error;
+}
+
+void ServerSession::readRole() {
+    const Turn turn(*this);
+    const auto settings = VarnecConfWin::CentralValues();
+    if (!settings)
+        return;
+    const bool isActive = settings->value(u"RecoveryActive"_s) == "1"_L1;
+    m_role = !isActive ? QString() : settings->value(u"RecoveryRole"_s) == "1"_L1 ? u"slave"_s : u"master"_s;
+    // What is written there gets lost, or ends the copying.
+    refusal = isSlave()
+                  ? u"This server is the slave: it only copies the master, where changes belong. Here only "
+                    "the settings of the recovery can be changed."_s
+                  : QString();
+}
+
 QString ServerSession::title() const {
-    return u"%1:%2_%3"_s.arg(account.host, QString::number(account.port), companyId());
+    const QString place = u"%1:%2_%3"_s.arg(account.host, QString::number(account.port), companyId());
+    return m_role.isEmpty() ? place : u"%1 (%2)"_s.arg(place, m_role);
 }
 
 QString ServerSession::supervisorKey() const {

@@ -24,7 +24,12 @@ public:
     // his own, with more patience.
     explicit ServerSession(int patience = 15);
 
-    // For the captions of its windows: server, port and company.
+    // Like that of each session. A server that only follows another one shows all, and refuses changes.
+    odbc::Error open();
+    // Which role the server has; to be called when it may have changed. Of a server that nobody follows "".
+    void readRole();
+    bool isSlave() const { return m_role == QLatin1StringView("slave"); }
+    // For the captions of its windows: server, port and company, and the role.
     QString title() const;
     QString companyId() const { return company.CurrentCompanyId; }
     // The key in the registry under which the company's supervisor service has its settings.
@@ -53,6 +58,7 @@ private:
     QString apiUser() const;
     ServerAnswer logInToApi();
 
+    QString m_role;
     QString m_apiHost; // ends with "/"
     QString m_apiSession;
     bool m_isSilent = false;

@@ -34,6 +34,7 @@ void RecoverySettings::pageShown(int page) {
 
 void RecoverySettings::ShowRecoverySettings() {
     m_document.settingsPages().readAgain({u"RecoveryRole"_s, u"RecoveryActive"_s});
+    m_document.readRole();
 }
 
 bool RecoverySettings::isSlave() const {
@@ -90,6 +91,7 @@ void RecoverySettings::ApplyRecoveryRole() {
                   entryOf(m_document, "txtRecovery(2)").toInt());
     const bool isDone = changeRole(recovery, {session.account.host, session.account.port,
                                               session.account.user, session.account.password});
+    m_document.readRole();
     if (isDone)
         ApplyRecoveryStartTypes(false);
     else

@@ -4,6 +4,7 @@
 #include "console/document/settings.h"
 #include "console/server/ServerConnection.h"
 #include "console/shellHelpers.h"
+#include "core/system/RunTimeError.h"
 #include "platform/ui/Dialogs.h"
 #include "platform/ui/TextBox.h"
 
@@ -18,6 +19,8 @@ void SettingsCommands::connectControls() {
 }
 
 void SettingsCommands::recreateClientUser() {
+    if (m_document.session().isSlave()) // what terminals record there would be lost
+        throw RunTimeError(readOnlyServer, m_document.session().refusal);
     const int answer = ui::messageBox(
         u"Do you also want to reset the client user?\n\nIf you reset the client user, you will "
         "need to click on this button again from all the companies on this server answering No "

@@ -9,6 +9,7 @@
 #include "core/common/VarnekUtiCommon.h"
 #include "core/db/VarnekLogWin.h"
 #include "core/system/RunTimeError.h"
+#include "core/system/ScopeGuard.h"
 #include "core/system/SystemInfo.h"
 #include "platform/ui/ComboBox.h"
 #include "platform/ui/Dialogs.h"
@@ -83,12 +84,14 @@ bool SettingsPages::isChangedHere(const std::pair<QString, QString> &value) cons
     return m_shown.value(value.first) != value.second;
 }
 
-// Somebody may have stored another value since this document was read.
+// Somebody may have stored another value since this document was read. The first who saves also stores the
+// standards that all have seen.
 QStringList SettingsPages::changedByOthers(const settings::Values &values, const Rows &stored) const {
     QStringList keys;
     for (const auto &value : values) {
         const QString now = stored.value(value.first);
-        if (isChangedHere(value) && now != m_stored.value(value.first) && now != value.second)
+        const bool isAsSeen = now == m_stored.value(value.first) || now == m_shown.value(value.first);
+        if (isChangedHere(value) && !isAsSeen && now != value.second)
             keys << value.first;
     }
     return keys;
@@ -149,6 +152,7 @@ QStringList SettingsPages::write(const settings::Values &rows) {
 QStringList SettingsPages::writeOfServer(const settings::Values &rows) {
     if (rows.isEmpty())
         return {};
+    const ScopedValue canBeChanged(m_document.session().refusal, QString());
     edb().execute(u"SET SESSION sql_log_bin=0"_s);
     const QStringList refused = write(rows);
     edb().execute(u"SET SESSION sql_log_bin=1"_s);
@@ -161,8 +165,11 @@ void SettingsPages::save() {
     settings::Values rows, shared, ofServer;
     bool isWritten = false;
     {
-        DbTransaction change;
-        const auto stored = VarnecConfWin::CentralValues(true);
+        const bool isSlave = m_document.session().isSlave();
+        std::optional<DbTransaction> change;
+        if (!isSlave)
+            change.emplace();
+        const auto stored = VarnecConfWin::CentralValues(!isSlave);
         if (!stored)
             throw RunTimeError(edb().GetLastError(0), u"The server does not answer"_s);
         const QStringList others = changedByOthers(values, *stored);
@@ -178,9 +185,15 @@ void SettingsPages::save() {
         const auto first = std::stable_partition(rows.begin(), rows.end(), ofAll);
         ofServer = settings::Values(first, rows.end());
         shared = settings::Values(rows.begin(), first);
+        if (isSlave) {
+            if (std::ranges::any_of(shared, [this](const auto &row) { return isChangedHere(row); }))
+                throw RunTimeError(readOnlyServer, m_document.session().refusal);
+            shared.clear();
+            rows = ofServer;
+        }
         isWritten = shared.isEmpty() || writeRows(shared) >= 0;
-        if (isWritten)
-            change.commit();
+        if (change && isWritten)
+            change->commit();
     }
     const QStringList refused = (isWritten ? QStringList() : write(shared)) + writeOfServer(ofServer);
     for (const auto &[key, value] : rows) {
@@ -194,7 +207,7 @@ void SettingsPages::save() {
     m_notifyScheduleChanged = m_notifyScheduleChanged && refused.contains("NotifyAlertsLast"_L1);
     m_logDetailChanged = m_logDetailChanged && refused.contains("LogDetailHighSetLastDate"_L1);
     m_document.part<RecoverySettings>().ApplyRecoveryStartTypes(false);
-    if (m_bigDataAutoCalcSwitchedOn)
+    if (m_bigDataAutoCalcSwitchedOn && !m_document.session().isSlave())
         markChangesForBigData();
     QStringList problems = saveServerFiles();
     if (!refused.isEmpty())

@@ -45,7 +45,7 @@ frmDocument::frmDocument(std::shared_ptr<ServerSession> session)
               .spacing(8),
           {984, 664}, 12);
     if (m_session)
-        setCaption(u"%1 [%2]"_s.arg(m_session->title(), paths::programFolder()));
+        showTitle();
     connectControls();
     bringToFront(settings::activity);
 }
@@ -70,10 +70,18 @@ void frmDocument::connectControls() {
     reload->setContext(Qt::WidgetWithChildrenShortcut);
     if (m_session) {
         connect(this, &ui::Form::loaded, m_settings.get(), &SettingsPages::LoadCentralSettings);
-        connect(&tmrCheck, &ui::Timer::ticked, this, [this] {
-            if (!m_isBusy)
-                RefreshActivity();
-        });
+        connect(&tmrCheck, &ui::Timer::ticked, this, &frmDocument::refreshWhenServed);
+        // Asked anew with the next tick.
+        connect(
+            &m_reader, &ScreenReader::ageChanged, this,
+            [this](const QString &age) {
+                if (age.isEmpty())
+                    return;
+                m_reader.cancel();
+                m_refreshError = u"The database does not answer: what is shown may be old."_s;
+                SetStatusText(m_refreshError);
+            },
+            Qt::QueuedConnection);
         tmrCheck.setEnabled(true);
         connect(reload, &QShortcut::activated, m_settings.get(), &SettingsPages::reload);
     }
@@ -150,8 +158,32 @@ bool frmDocument::tellParts(const std::function<void(DocumentPart &part)> &tell)
            isWell;
 }
 
+void frmDocument::showTitle() {
+    setCaption(u"%1 [%2]"_s.arg(m_session->title(), paths::programFolder()));
+}
+
+void frmDocument::readRole() {
+    m_session->readRole();
+    showTitle();
+}
+
 void frmDocument::settingsRead() {
+    readRole();
     tellParts([](DocumentPart &part) { part.settingsRead(); });
+}
+
+// A server that keeps silent would hold up the windows of all companies: first see, beside them, whether it
+// answers.
+void frmDocument::refreshWhenServed() {
+    if (m_isBusy || m_reader.isAsking() || page() != settings::activity)
+        return;
+    const ScopedValue account(program().account, m_session->account);
+    const ScopedValue company(program().company, m_session->company);
+    m_reader.ask([] { return edb().CheckOne(u"CONTROL"_s); },
+                 [this](int) {
+                     if (!m_isBusy)
+                         RefreshActivity();
+                 });
 }
 
 // An error of the last time goes once all is well again.

@@ -4,6 +4,7 @@
 #include "console/Option.h"
 #include "console/ServerSession.h"
 #include "console/document/DocumentPart.h"
+#include "core/db/ScreenReader.h"
 #include "platform/ui/Frame.h"
 #include "platform/ui/Label.h"
 #include "platform/ui/MdiFrame.h"
@@ -54,6 +55,8 @@ public:
     void RefreshActivity();
     // To be called when the settings have been read.
     void settingsRead();
+    // The server may be master or slave now.
+    void readRole();
 
     // A field was changed by the user: closing asks, and "Apply" waits to be pressed.
     void MarkChanged();
@@ -68,8 +71,10 @@ public:
 
 private:
     void connectControls();
+    void showTitle();
     bool tellParts(const std::function<void(DocumentPart &part)> &tell);
     void bringToFront(int page);
+    void refreshWhenServed();
     void askBeforeClosing(bool &cancel);
     void end();
 
@@ -81,6 +86,7 @@ private:
     bool m_isBusy = false;
     QSet<QString> m_commands;
     QString m_refreshError;
+    ScreenReader m_reader;
 
     ui::Timer tmrCheck{this, QStringLiteral("tmrCheck"), 5000, false};
     ui::TabStrip *sstMain = nullptr;

@@ -47,6 +47,16 @@ EDB *exchangeDatabase(EDB *other) {
     return std::exchange(borrowed, other);
 }
 
+static const QString *refusal = nullptr;
+
+const QString *exchangeRefusal(const QString *other) {
+    return std::exchange(refusal, other);
+}
+
+QString refusalOfChanges() {
+    return refusal && !sides::isReader() ? *refusal : QString();
+}
+
 EDB &edb() {
     static sides::Own<EDB> database;
     return borrowed && !sides::isReader() ? *borrowed : *database;
@@ -289,6 +299,8 @@ qint64 EDB::execute(const QString &statement, const QVariantList &values, QStrin
     const qint64 start = clockwork::tickCount();
     if (!m_doom.isEmpty()) {
         m_writeError = {-1, m_doom, m_doom.left(5), 0};
+    } else if (const QString reason = refusalOfChanges(); !reason.isEmpty()) {
+        m_writeError = {readOnlyServer, reason, u"HY000"_s, 0};
     } else if (!prepareWriting()) {
         m_writeError = {odbc::Error::ConnectionLost, noConnectionText(), u"08S01"_s, 0};
     } else {

@@ -1,4 +1,5 @@
 #include "core/db/EDB.h"
+#include "core/db/sessionParts.h"
 #include "core/db/transactionEnd.h"
 #include "core/lang/VarnekLan.h"
 #include "core/localstore/copyTransaction.h"
@@ -59,6 +60,8 @@ QString updateWithMark(const QString &statement, const TransactionMark &mark) {
 void EDB::BeginTrans() {
     if (m_depth == 0) {
         transactionEnd::begin();
+        if (const QString reason = refusalOfChanges(); !reason.isEmpty())
+            throw RunTimeError(readOnlyServer, reason);
         // A connection that proves lost is replaced once.
         bool begun = m_onlyOffline;
         const qint64 start = clockwork::tickCount();

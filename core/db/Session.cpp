@@ -16,7 +16,7 @@ static EDB *changeTo(EDB *database) {
 
 Session::Turn::Turn(Session &session)
     : m_session(session), m_database(changeTo(&session.database)),
-      m_log(VarnekLogWin::exchangeWaitingText(&session.m_log)),
+      m_log(VarnekLogWin::exchangeWaitingText(&session.m_log)), m_refusal(exchangeRefusal(&session.refusal)),
       m_account(std::exchange(program().account, session.account)),
       m_company(std::exchange(program().company, session.company)) {
     if (m_database != &session.database)
@@ -27,6 +27,7 @@ Session::Turn::Turn(Session &session)
 Session::Turn::~Turn() {
     m_session.company = std::exchange(program().company, m_company);
     program().account = m_account;
+    exchangeRefusal(m_refusal);
     VarnekLogWin::exchangeWaitingText(m_log);
     changeTo(m_database);
 }

@@ -21,6 +21,7 @@ public:
     CompanyState company;
     EDB database;
     QString version; // of the database, once it is open
+    QString refusal; // why nothing may be changed or logged there; empty: it may
 
     // Without an error number the database is open; from then on each turn makes sure that it stays so.
     odbc::Error open();
@@ -37,6 +38,7 @@ public:
         Session &m_session;
         EDB *m_database; // what all worked for before
         VarnekLogWin::WaitingText *m_log;
+        const QString *m_refusal;
         DatabaseAccount m_account;
         CompanyState m_company;
     };

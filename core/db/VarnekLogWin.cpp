@@ -75,6 +75,8 @@ WaitingText *exchangeWaitingText(WaitingText *other) {
 void WriteLogRecord(int level, const QString &procedure, const QString &text) {
     if (sides::isReader())
         return sides::tellWindows([=] { WriteLogRecord(level, procedure, text); });
+    if (!refusalOfChanges().isEmpty())
+        return;
     static WaitingText ofProgram;
     WaitingText &waiting = ofSession ? *ofSession : ofProgram;
     const QString &company = program().company.CurrentCompanyId;

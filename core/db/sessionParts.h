@@ -7,6 +7,11 @@ class EDB;
 // nullptr: the program's own. Both answer with the one before.
 EDB *exchangeDatabase(EDB *other);
 
+// Why nothing may be changed in its database, nor logged there; empty: it may.
+const QString *exchangeRefusal(const QString *other);
+QString refusalOfChanges();
+constexpr int readOnlyServer = 1290; // the database's number of that error
+
 namespace VarnekLogWin {
 
 // What no database has taken yet.

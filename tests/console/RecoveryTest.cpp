@@ -1,6 +1,7 @@
 // Main and recovery server change places while a terminal records.
 #include "console/server/Recovery.h"
 #include "comm/comp.h"
+#include "console/document/SettingsPages.h"
 #include "console/document/frmDocument.h"
 #include "console/document/settings.h"
 #include "console/installation.h"
@@ -11,6 +12,8 @@
 #include "platform/registry.h"
 #include "platform/services.h"
 #include "platform/ui/CheckBox.h"
+#include "platform/ui/Label.h"
+#include "platform/ui/TextBox.h"
 #include "tests/console/ConsoleTest.h"
 #include "tests/support/Texts.h"
 #include "tests/support/waitUntil.h"
@@ -111,6 +114,14 @@ protected:
                 .user = u"terminal"_s,
                 .password = password};
     }
+    // Else no console document saves anything.
+    void storeWhatIsMandatory() {
+        for (const Side *side : {&first, &second})
+            side->plant->run(
+                u"INSERT INTO z9conf (Id_Devi,Var,Val) VALUES ('CENTRAL','ClientInfo_Name','ACME'),"
+                "('CENTRAL','MoniRemotePass','x'),('CENTRAL','BigDataReadySince','01/02/2024'),"
+                "('CENTRAL','AutoUpdateDBUserPassword','%1')"_s.arg(modCommon::EncryptText(password, {})));
+    }
     void startAsMaster(Side &side) {
         EXPECT_TRUE(side.recovery.BecomeMaster(side.administrator)) << side.recovery.Msg().toStdString();
         EXPECT_EQ(side.recovery.Msg(), u"Server started as master successfully."_s);
@@ -204,11 +215,7 @@ TEST_F(RecoveryTest, AccountsAreNotFollowed) {
 
 // What the administrator of the recovery server does when the main one has died, and later at that one.
 TEST_F(RecoveryTest, TheSlaveTakesThePlaceOfADeadMaster) {
-    for (const Side *side : {&first, &second})
-        side->plant->run(
-            u"INSERT INTO z9conf (Id_Devi,Var,Val) VALUES ('CENTRAL','ClientInfo_Name','ACME'),"
-            "('CENTRAL','MoniRemotePass','x'),('CENTRAL','BigDataReadySince','01/02/2024'),"
-            "('CENTRAL','AutoUpdateDBUserPassword','%1')"_s.arg(modCommon::EncryptText(password, {})));
+    storeWhatIsMandatory();
     // Another company of both servers.
     const QString other = first.plant->directorySchema() + u"_0000000002"_s;
     for (const Side *side : {&first, &second}) {
@@ -242,7 +249,8 @@ TEST_F(RecoveryTest, TheSlaveTakesThePlaceOfADeadMaster) {
         willPress(u"Yes"_s);
         emit settings::at<TarskButton>(document, "cmdRecovery(1)").clicked();
         EXPECT_EQ(messages.last(), u"Save changes?"_s);
-        EXPECT_FALSE(document.isChanged());
+        EXPECT_FALSE(document.isChanged())
+            << settings::at<ui::Label>(document, "staBar").caption().toStdString();
     };
     // It dies while it sends a long transaction, and the slave has a part of that.
     ServerConnection slave(second.administrator);
@@ -302,6 +310,39 @@ TEST_F(RecoveryTest, TerminalsFindTheNewMaster) {
     EXPECT_EQ(second.plant->run(u"SELECT Id FROM z9tspr"_s), u"AFTER\nBEFORE\n"_s);
     terminal.setRecoveryServices({});
     terminal.TerminateWin();
+}
+
+// What is changed there is lost, and may end the copying.
+TEST_F(RecoveryTest, TheConsoleChangesNothingAtASlave) {
+    storeWhatIsMandatory();
+    startAsMaster(first);
+    startAsSlave(second);
+    first.plant->run(u"INSERT INTO z9mach (Id) VALUES ('M1')"_s);
+    ASSERT_TRUE(waitUntil([&] { return second.plant->run(u"SELECT Id FROM z9mach"_s) == "M1\n"_L1; }));
+    const QString position = second.server.run(u"SHOW MASTER STATUS"_s);
+    frmDocument document(sessionOf(*second.plant, second.server));
+    document.showModeless();
+    EXPECT_TRUE(document.caption().contains(u" (slave) "_s)) << document.caption().toStdString();
+    const auto status = [&] { return settings::at<ui::Label>(document, "staBar").caption(); };
+    const auto apply = [&](const char *box, const QString &text) {
+        settings::at<ui::TextBox>(document, box).setText(text);
+        willPress(u"Yes"_s);
+        document.settingsPages().SaveSettings();
+    };
+    apply("txtMaxWait", u"3"_s);
+    EXPECT_TRUE(status().contains(u"This server is the slave"_s)) << status().toStdString();
+    document.settingsPages().LoadCentralSettings();
+    settings::at<ui::TextBox>(document, "txtServer(9)").setText(u"M1"_s);
+    settings::at<ui::TextBox>(document, "txtServer(10)").setText(u"M2"_s);
+    willPress(u"Yes"_s, {u"OK"_s});
+    emit settings::at<TarskButton>(document, "cmdRenameProcessId").clicked();
+    EXPECT_TRUE(messages.last().contains(u"This server is the slave"_s)) << messages.last().toStdString();
+    EXPECT_EQ(second.plant->run(u"SELECT Id FROM z9mach"_s), u"M1\n"_s);
+    document.settingsPages().LoadCentralSettings();
+    apply("txtRecovery(0)", u"NEW"_s);
+    EXPECT_TRUE(status().startsWith("Values saved"_L1)) << status().toStdString();
+    EXPECT_EQ(second.plant->run(u"SELECT Val FROM z9conf WHERE Var='RecoveryHost'"_s), u"NEW\n"_s);
+    EXPECT_EQ(second.server.run(u"SHOW MASTER STATUS"_s), position);
 }
 
 TEST_F(RecoveryTest, ShowsWhetherTheOtherServerCanBeUsed) {

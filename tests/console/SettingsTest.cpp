@@ -175,6 +175,16 @@ TEST_F(SettingsPagesTest, TellsWhatCouldNotBeWritten) {
     EXPECT_EQ(stored(u"'MaxWait'"_s), u"MaxWait=7"_s);
     EXPECT_TRUE(save(document));
     EXPECT_EQ(stored(u"'MaxWait','UpdMax'"_s), u"MaxWait=3 UpdMax=5"_s);
+    // The first who saves stores the standards as well: that is no change.
+    company.run(u"DELETE FROM z9conf WHERE Var IN ('MaxWait','MaxPorts')"_s);
+    document.settingsPages().LoadCentralSettings();
+    frmDocument other(sessionOf(company, ownServer()));
+    other.showModeless();
+    for (auto [one, days] : {std::pair(&other, u"5"_s), std::pair(&document, u"6"_s)}) {
+        at<ui::TextBox>(*one, one == &other ? "txtMaxPorts" : "txtMaxWait").setText(days);
+        EXPECT_TRUE(save(*one)) << status(*one).toStdString();
+    }
+    EXPECT_EQ(stored(u"'MaxWait','MaxPorts'"_s), u"MaxPorts=5 MaxWait=6"_s);
 }
 
 TEST_F(SettingsPagesTest, UnusableValuesAreCorrectedWithTheNextSave) {
