@@ -64,8 +64,8 @@ QString modCommon::refusalOfProcessId(const QString &id) {
     constexpr int longest = 20;
     if (id.size() > longest)
         return u"Process id %1 is longer than %2 characters."_s.arg(id).arg(longest);
-    return HasInvalidNameChars(id) || id.contains(u'.')
-               ? u"Process id %1 may only hold letters without accents, digits and \\ / _"_s.arg(id)
+    return HasInvalidNameChars(QString(id).remove(u'\'')) || id.contains(u'.')
+               ? u"Process id %1 may only hold letters without accents, digits and \\ / _ '"_s.arg(id)
                : QString();
 }
 

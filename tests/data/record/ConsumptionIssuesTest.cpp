@@ -9,7 +9,10 @@ using namespace Qt::StringLiterals;
 
 class ConsumptionIssuesTest : public DatabaseTest {
 protected:
-    ConsumptionIssuesTest() { program().person.Id = u"ME"_s; }
+    ConsumptionIssuesTest() {
+        program().person.Id = u"ME"_s;
+        database().run(u"INSERT INTO z9mach (Id) VALUES ('M1')"_s);
+    }
     static QString stamp(const QString &time) {
         return time == u"-" ? QString() : u"20240305"_s + time + u"00"_s;
     }

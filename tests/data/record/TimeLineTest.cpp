@@ -99,8 +99,8 @@ protected:
         messageWindow().showNotice = [](const QString &, int) {};
         program().person.Roles = qint64(1) << Pers::Supervisor;
         clockwork::freezeAt(VarnekUtiCommon::StampToDate(stampOf(length)));
-        database().run(
-            u"INSERT INTO z9tstu (Id,MachDate,Id_TU) VALUES ('other','M1020240229235700','RUN')"_s);
+        database().run(u"INSERT INTO z9mach (Id) VALUES ('M1');"
+                       "INSERT INTO z9tstu (Id,MachDate,Id_TU) VALUES ('other','M1020240229235700','RUN')"_s);
     }
     ~TimeLineTest() override {
         clockwork::unfreeze();
