@@ -20,10 +20,9 @@ bool isStop(const Macs &state) {
 QString stoppedSince(const Mach &machine) {
     const auto worked = database::query(
         u"SELECT EndTime FROM z9tstu WHERE %1 AND (SELECT TUType FROM z9tius WHERE Id=Id_TU) IN (%2,%3) "
-        "ORDER BY MachDate DESC,z9tstu.Id DESC LIMIT 1"_s
-            .arg(machineUntil(machine.Id, machine.State.Id_TUSince))
-            .arg(int(Tius::Production))
-            .arg(int(Tius::Unscheduled)));
+        "ORDER BY MachDate DESC,z9tstu.Id DESC LIMIT 1"_s.arg(
+            machineUntil(machine.Id, machine.State.Id_TUSince), QString::number(Tius::Production),
+            QString::number(Tius::Unscheduled)));
     const QString end = worked->rowCount() > 0 ? worked->text(0, 0) : QString();
     return end.isEmpty() ? machine.State.Id_TUSince : std::min(end, machine.State.Id_TUSince);
 }
