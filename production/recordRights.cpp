@@ -33,14 +33,21 @@ bool RecordRights::CheckRecordOwnership(const ListedProduction &record, const Ch
     if (change.prodType == modMain::GoodProduct && change.asksAboutOrder && !m_orderIsSettled &&
         !CheckOrderStart(record, change))
         return true;
-    const bool isRefused = Tspr::CheckIfRestricted({.isDeletion = change.isDeletion,
-                                                    .changesQuantity = change.changesQuantity,
-                                                    .newDateTime = change.stamp,
-                                                    .dateTime = record.DateTime(),
-                                                    .author = record.Id_Author,
-                                                    .prodType = record.prodType,
-                                                    .lockMinutes = m_place.machine.LockRec});
-    if (isRefused)
+    Tspr::Change asked{.isDeletion = change.isDeletion,
+                       .changesQuantity = change.changesQuantity,
+                       .newDateTime = change.stamp,
+                       .dateTime = record.DateTime(),
+                       .author = record.Id_Author,
+                       .prodType = record.prodType,
+                       .lockMinutes = m_place.machine.LockRec};
+    if (!Tspr::CheckIfRestricted(asked))
+        return false;
+    // Whoever may delete a record corrects its quantity by recording it anew.
+    asked.isDeletion = true;
+    asked.changesQuantity = false;
+    if (change.changesQuantity && !Tspr::CheckIfRestricted(asked))
+        VarnekLan::ShowMessage(u"OwnQuantityLocked"_s);
+    else
         modMain::TellNotOwner(record.Id_Author);
-    return isRefused;
+    return true;
 }

@@ -324,7 +324,8 @@ TEST_F(RecordingTest, SmallQuantitiesStayWhole) {
     enter(u"txtQ"_s, u"0.0001"_s, 0);
     logOn(u"SHORVAT"_s, exceeds | supervisor);
     press(u"cmdModify"_s);
-    EXPECT_EQ(std::exchange(told, {}).size(), 1) << "who may not change quantities changes no small ones";
+    EXPECT_EQ(std::exchange(told, {}), QStringList(VarnekLan::GetMessageText(u"OwnQuantityLocked"_s)))
+        << "who may not change quantities changes no small ones, and hears how to correct them";
     logOn(u"SHORVAT"_s);
     rows(u"UPDATE z9tspr SET QA=0.123456789,QT=0.123456789 WHERE Id_Author='SHORVAT'"_s);
     window.RefreshMng(u"PK01"_s, window.StrDateTime);
