@@ -333,9 +333,10 @@ void TarskButton::keyPressEvent(QKeyEvent *event) {
     static const QList<int> pressing{Qt::Key_Space, Qt::Key_Return, Qt::Key_Enter};
     if (!pressing.contains(event->key()) || event->isAutoRepeat())
         return;
-    const quint64 now = ui::inputTime();
-    beginPress(now);
-    endPress(now, ui::LeftButton, 0, QPointF(rect().center()));
+    // Keys that a program has made have no time.
+    const quint64 time = event->timestamp() ? event->timestamp() : ui::inputTime();
+    beginPress(time);
+    endPress(time, ui::LeftButton, 0, QPointF(rect().center()));
 }
 
 bool TarskButton::isPressedInSeries() const {

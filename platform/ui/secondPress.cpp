@@ -24,8 +24,8 @@ public:
     using QObject::QObject;
 
     bool eventFilter(QObject *watched, QEvent *event) override {
-        if (watched->isWindowType() && event->isPointerEvent()) // as it comes from the panel
-            see(*static_cast<QPointerEvent *>(event));
+        if (watched->isWindowType() && event->isInputEvent()) // as it comes from the panel or keyboard
+            see(*static_cast<QInputEvent *>(event));
         switch (event->type()) {
         case QEvent::Show:
             m_replaced = m_replaced || watched == m_pressed;
@@ -135,7 +135,7 @@ private:
         return isIgnored;
     }
 
-    void see(const QPointerEvent &event) {
+    void see(const QInputEvent &event) {
         if (!event.timestamp())
             return; // Qt has made it, as when a window comes under the pointer
         m_seen = event.timestamp();

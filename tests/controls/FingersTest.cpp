@@ -5,6 +5,8 @@
 #include "platform/ui/TextBox.h"
 #include "tests/support/ui/Hand.h"
 
+#include <QKeyEvent>
+#include <QTest>
 #include <QThread>
 #include <gtest/gtest.h>
 
@@ -83,6 +85,19 @@ TEST_P(Fingers, WaitForACommandToEnd) {
     EXPECT_EQ(told(commands), 1);
     finger.press(command);
     EXPECT_EQ(told(commands), 1);
+
+    command.setFocus();
+    const auto pressEnter = [this] {
+        QKeyEvent key(QEvent::KeyPress, Qt::Key_Return, {});
+        key.setTimestamp(quint64(QTest::lastMouseTimestamp));
+        QCoreApplication::sendEvent(window.windowHandle(), &key);
+    };
+    Finger::rest();
+    pressEnter();
+    ASSERT_TRUE(hand::waitUntil([this] { return commands == 1; }));
+    Finger::wait(340);
+    pressEnter();
+    EXPECT_EQ(told(commands), 1) << "keys don't start it again either";
 }
 
 // Who loses his patience while the next window is being filled has seen the former one.
