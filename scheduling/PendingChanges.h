@@ -76,6 +76,8 @@ public:
     // Written orders that are stored otherwise than the planner saw them: others have changed them, too.
     // Once.
     QList<sche> takeMerged() { return std::exchange(m_merged, {}); }
+    // Changed orders that others have deleted. Once.
+    QStringList takeGone() { return std::exchange(m_gone, {}); }
 
 private:
     struct Waiting {
@@ -121,5 +123,6 @@ private:
     QStringList m_moments; // MachDate
     bool m_isOverruled = false;
     QList<sche> m_merged;
+    QStringList m_gone;
     QHash<QString, plannedCrews::Crew> m_crews; // while orders are written
 };

@@ -407,6 +407,7 @@ PendingChanges::Outcome PendingChanges::update(Waiting &waiting) {
         if (isGone) {
             VarnekLan::ShowMessage(u"OrderGone"_s, waiting.order.OrderId);
             m_isOverruled = true;
+            m_gone << waiting.order.Id;
             modMain::DeleteLinkedRecords(waiting.belongings.owners().join(u','));
             return Outcome::Written;
         }

@@ -116,6 +116,7 @@ private:
     bool ImportFromClipboard(bool asks); // else what is usual counts
     bool replacedOrders(const QString &orderId, bool isShown, QStringList &orders);
     void removeOrder(const QString &order);
+    void hideOrder(const QString &order);
     void AddImportedLinks(const QString &successor, const QStringList &predecessors, const QList<int> &types,
                           QStringList &faults);
     bool goesOn(qsizetype done, qsizetype all, Progress &progress);

@@ -39,6 +39,8 @@ bool frmSchedule::ApplyPendingChanges(Force force) {
         m_newIds.clear();
         readPlantAgain();
     }
+    for (const QString &order : m_pending.takeGone())
+        hideOrder(order);
     for (const sche &stored : m_pending.takeMerged()) {
         if (const int row = m_orders.rowOf(stored.Id); row >= 0)
             showRow(row, stored);

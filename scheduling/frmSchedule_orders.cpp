@@ -225,16 +225,19 @@ void frmSchedule::ordersEntered() {
 
 // It may also be one that the list does not show.
 void frmSchedule::removeOrder(const QString &order) {
+    const bool hasBegun = m_orders.order(m_orders.rowOf(order)).Status >= Scst::Working;
+    hideOrder(order);
+    m_pending.deleteOrder(order, hasBegun);
+}
+
+void frmSchedule::hideOrder(const QString &order) {
     const ScopedValue changing(m_isChanging, true);
     g2aGantt1->forgetSteps();
-    const int row = m_orders.rowOf(order);
-    const bool hasBegun = m_orders.order(row).Status >= Scst::Working;
-    if (row >= 0)
+    if (const int row = m_orders.rowOf(order); row >= 0)
         m_orders.remove(row);
     if (const int task = g2aGantt1->findRow(order))
         g2aGantt1->removeRow(task);
     showIssue(order, {}, {});
-    m_pending.deleteOrder(order, hasBegun);
     for (const QString &successor : m_orders.successorsOf(order))
         forgetLink(successor, order);
 }

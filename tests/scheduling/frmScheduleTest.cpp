@@ -162,6 +162,18 @@ TEST_F(PlanTest, ShowsWhatOthersHaveMadeOfAChange) {
     database().run(u"UPDATE z9sche SET Comment='theirs' WHERE Id='O1'"_s);
     press(u"cmdApply"_s);
     EXPECT_EQ(column(sche::ColComment).trimmed(), u"theirs"_s);
+
+    // A part is refused: what others have deleted goes all the same.
+    moveBar(u"O1"_s, {{2024, 5, 7}, {9, 0}});
+    moveBar(u"O2"_s, {{2024, 5, 8}, {9, 0}});
+    database().run(u"DELETE FROM z9sche WHERE Id='O1'"_s);
+    database().run(u"UPDATE z9sche SET MachDate='M120240509080000' WHERE Id='O2'"_s);
+    messages.texts.clear();
+    messages.answers = {VarnekLan::Yes, VarnekLan::Yes, VarnekLan::No};
+    press(u"cmdApply"_s);
+    EXPECT_EQ(column(sche::ColId), u"O2"_s) << messages.texts.join(u'|').toStdString();
+    EXPECT_EQ(chart().findRow(u"O1"_s), 0);
+    EXPECT_TRUE(canApply());
 }
 
 // Two people change the plan at random. What one of them has applied is what the list shows afterwards, and
