@@ -13,6 +13,7 @@
 #include "data/people/inOut.h"
 #include "data/quality/Caut.h"
 #include "data/record/Tstu.h"
+#include "data/record/presentStamp.h"
 #include "data/recordChanges.h"
 
 using namespace Qt::StringLiterals;
@@ -38,7 +39,7 @@ bool settleGoodQuantity(const StopQuestion &question, const sche &order, QString
         cancelled);
     if (cancelled)
         log(u"Operation cancelled by the user "_s + program().person.Id);
-    stamp = VarnekUtiCommon::GetNowStamp();
+    stamp = modMain::PresentStamp(order.Id_Mach());
     return settled;
 }
 
@@ -123,7 +124,7 @@ static bool askFinishFields(const StopQuestion &question, StopAnswers &answers) 
                                          VarnekUtiCommon::GetNowStamp(), answers.fields, answers.cancelled) ||
         answers.cancelled)
         return false;
-    answers.stamp = VarnekUtiCommon::GetNowStamp();
+    answers.stamp = modMain::PresentStamp(question.machine);
     return true;
 }
 

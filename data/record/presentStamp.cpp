@@ -8,8 +8,9 @@
 using namespace Qt::StringLiterals;
 
 QString modMain::PresentStamp(const QString &machine) {
+    static QString latest; // of those that went ahead of the clock: it reaches them later
     const QString now = VarnekUtiCommon::GetNowStamp();
-    if (!Regional::IsTimeRepeated())
+    if (!Regional::IsTimeRepeated() && now > latest)
         return now;
     const QString end = VarnekUtiCommon::StampAfter(now, longestSetback);
     const QString ahead = machineRange(machine, now, end);
@@ -24,5 +25,7 @@ QString modMain::PresentStamp(const QString &machine) {
         if (record >= now)
             stamp = std::max(stamp, VarnekUtiCommon::StampAfter(record, 1));
     }
+    if (stamp > now)
+        latest = std::max(latest, stamp);
     return stamp;
 }
