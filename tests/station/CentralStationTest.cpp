@@ -398,7 +398,8 @@ protected:
         station->kill();
         database().run(u"DELETE FROM z9conf"_s);
         database().fillWithExamplePlant();
-        database().run(u"DELETE FROM z9conf WHERE Var IN ('Simulation','Envision')"_s); // they write records
+        // What writes records by itself.
+        database().run(u"DELETE FROM z9conf WHERE Var IN ('Simulation','Envision');DELETE FROM z9caut"_s);
         station->start();
         modDatabases::CheckOptions(true);
         EXPECT_TRUE(modDatabases::KeepCopies(true));
