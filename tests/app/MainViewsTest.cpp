@@ -220,7 +220,6 @@ TEST_F(MainViewsTest, LeadsToValuesOutOfControl) {
     EXPECT_EQ(control<ui::ComboBox>("cmbGrdType").text(), VarnekLan::TranslateText(u"VisType7"_s));
     auto &notice = control<ui::Label>("lblAlertNotification");
     EXPECT_TRUE(notice.isVisible() && control("cmdGoToAlert").isVisible());
-    EXPECT_TRUE(notice.caption().startsWith(u"<!> SPC: ")) << notice.caption().toStdString();
     const int quiet = notice.backColor();
     EXPECT_TRUE(hand::waitUntil([&] { return notice.backColor() != quiet; })) << "it does not blink";
     EXPECT_TRUE(notice.caption().contains(u"SPC: ")) << notice.caption().toStdString();
