@@ -332,8 +332,9 @@ void CentralStation::keepForTerminals(TerminalMessage message) {
         const bool needsIt = (forCopies && terminal.hasCopies) || isAboutTerminals(message);
         // Changes that still wait for the sender were made before its own: only behind them does its copy end
         // as the database.
-        const bool hasOther = message.isCorrected || mayStillReadOthers(terminal.id);
-        if (terminal.id == message.sender ? needsIt && hasOther : isNamed || needsIt)
+        if (terminal.id != message.sender
+                ? isNamed || needsIt
+                : needsIt && (message.isCorrected || mayStillReadOthers(terminal.id)))
             receivers << terminal.id;
     }
     TerminalQueue::add(receivers, {message});
