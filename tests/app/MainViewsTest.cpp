@@ -220,6 +220,7 @@ TEST_F(MainViewsTest, LeadsToValuesOutOfControl) {
     EXPECT_EQ(control<ui::ComboBox>("cmbGrdType").text(), VarnekLan::TranslateText(u"VisType7"_s));
     auto &notice = control<ui::Label>("lblAlertNotification");
     EXPECT_TRUE(notice.isVisible() && control("cmdGoToAlert").isVisible());
+    EXPECT_TRUE(notice.caption().contains(u"> SPC: ")) << notice.caption().toStdString(); // it may have moved
     const int quiet = notice.backColor();
     EXPECT_TRUE(hand::waitUntil([&] { return notice.backColor() != quiet; })) << "it does not blink";
     EXPECT_TRUE(notice.caption().contains(u"SPC: ")) << notice.caption().toStdString();

@@ -125,7 +125,7 @@ TEST_F(CalendarTSTest, PlansWithinTheAutomaticCalendar) {
         }
     }
     press(u"cmdDelete"_s);
-    EXPECT_TRUE(messagesToCentral().contains(u"[AC]||"_s + machine));
+    EXPECT_EQ(messagesToCentral().filter(u"[AC]"_s), QStringList(u"[AC]||"_s + machine));
 }
 
 TEST_F(CalendarTSTest, PlansAStateWithItsComment) {
