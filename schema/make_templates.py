@@ -24,7 +24,7 @@ AREA = "PLANT"
 PRODUCT = dict(Id="PRODUCT", Equiv=1, Desc_en="Product", Desc_de="Produkt", Desc_es="Producto", Desc_it="Prodotto",
                Desc_pt="Produto", Desc_sk="Výrobok", Desc_zh="产品")
 CYCLE = dict(CycleT=60, CycleQ=1)
-BY_HAND, APPLIANCE, BOX, OPC = 4, 11, 13, 8  # what reads the signals
+BY_HAND, APPLIANCE, BOX, OPC_UA = 4, 11, 13, 12  # what reads the signals
 
 # Name: processes, what reads their signals, settings
 TEMPLATES = {
@@ -34,8 +34,8 @@ TEMPLATES = {
     "WORK MANAGEMENT": (1, None, {}),
     "PHTBOX": (1, APPLIANCE, {}),
     "1TBOX": (1, BOX, {}),
-    "OPC": (1, OPC, {}),
-    "LOCAL": (1, OPC, {}),
+    "OPC": (1, OPC_UA, {}),
+    "LOCAL": (1, OPC_UA, {}),
 }
 
 

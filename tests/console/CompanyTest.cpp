@@ -50,7 +50,9 @@ TEST_F(CompanyTest, SomebodyCanLogInAndRecord) {
         if (name == "1TBOX"_L1)
             EXPECT_EQ(columnTexts({.table = u"Moni"_s}, "DCOM"),
                       QStringList(2, order.folder + u"\\auto\\%1\\1TBOX.fcs"_s.arg(company.Identifier())));
-        EXPECT_EQ(columnTexts({.table = u"Moni"_s, .where = u"OpcServer='' OR Item=''"_s}), QStringList())
+        EXPECT_EQ(columnTexts({.table = u"Moni"_s,
+                               .where = u"OpcServer='' OR Item='' OR (Id_Vendor=8 AND DCOM='')"_s}),
+                  QStringList())
             << "monitors that can't be changed as they are";
         const QString pass = columnTexts({.table = u"Pers"_s, .where = u"Id='ANN'"_s}, "Pass").value(0);
         EXPECT_EQ(pass, CSHA256::SHA256(u"Sesam0pen"_s));
