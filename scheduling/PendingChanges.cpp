@@ -27,9 +27,8 @@ QStringList OrderBelongings::owners() const {
     return ids;
 }
 
-bool PendingChanges::isEmpty() const {
-    return m_orders.isEmpty() && m_deletedOrders.isEmpty() && m_newLinks.isEmpty() &&
-           m_deletedLinks.isEmpty() && !changesPlant();
+bool PendingChanges::onlyOrdersWait() const {
+    return m_newLinks.isEmpty() && m_deletedLinks.isEmpty() && !changesPlant();
 }
 
 void PendingChanges::discard() {
@@ -121,11 +120,8 @@ void PendingChanges::deleteOrder(const QString &id, bool hasBegun) {
     }
     const auto isLinked = [&](const Scsc &link) { return link.Id_Sche == id || link.Id_Pred == id; };
     m_newLinks.removeIf(isLinked);
-    if (m_deletedOrders.contains(id))
-        return;
-    m_deletedOrders << id;
-    if (!hasBegun)
-        m_deletedWaiting << id;
+    if (!m_deletedOrders.contains(id))
+        m_deletedOrders.insert(id, hasBegun);
 }
 
 // --- Links
@@ -249,7 +245,7 @@ bool PendingChanges::apply(const std::function<void(double done)> &showProgress)
     }
     tellStation();
     try {
-        isDone = isDone && applyPlant();
+        isDone = isDone && applyPlant() && isEmpty();
     } catch (const RunTimeError &failure) {
         isDone = false;
         error = QString::fromUtf8(failure.what());

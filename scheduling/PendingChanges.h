@@ -20,7 +20,9 @@ struct OrderBelongings {
 
 class PendingChanges {
 public:
-    bool isEmpty() const;
+    bool isEmpty() const { return m_orders.isEmpty() && m_deletedOrders.isEmpty() && onlyOrdersWait(); }
+    // Neither links nor changes of the plant.
+    bool onlyOrdersWait() const;
     // Also deletes what was stored already for new orders: fields, materials, route.
     void discard();
 
@@ -71,13 +73,8 @@ public:
     // --- Writing
     // Each order is written whole or not at all. False when something is left; the user has been told why.
     bool apply(const std::function<void(double done)> &showProgress = {});
-    // Something stayed as others have it: the plan that the planner sees is old. Once.
+    // Others have changed the same orders, too: what is stored now isn't what the planner sees. Once.
     bool takeOverruled() { return std::exchange(m_isOverruled, false); }
-    // Written orders that are stored otherwise than the planner saw them: others have changed them, too.
-    // Once.
-    QList<sche> takeMerged() { return std::exchange(m_merged, {}); }
-    // Changed orders that others have deleted. Once.
-    QStringList takeGone() { return std::exchange(m_gone, {}); }
 
 private:
     struct Waiting {
@@ -92,14 +89,14 @@ private:
     qsizetype placeOf(const QString &id) const;
     bool waitsFor(const QString &order, const QString &other) const;
     // PendingChanges_orders.cpp
-    bool applyOrders(const std::function<void(double done)> &showProgress);
+    bool applyOrders(const std::function<void(double done)> &showProgress); // false: a failure, not a No
     void findCrews();
     Outcome write(Waiting &waiting);
     Outcome insert(const Waiting &waiting);
     Outcome update(Waiting &waiting);
     Outcome updateOverOthers(Waiting &waiting, const sche &stored);
     bool applyDeletions();
-    bool mayDelete(const sche &order, bool wasWaiting);
+    bool mayDelete(const sche &order, bool hadBegun);
     void tellStation();
     // PendingChanges_plant.cpp
     bool applyLinks();
@@ -109,9 +106,8 @@ private:
     bool applyPlant();
 
     QList<Waiting> m_orders;
-    QStringList m_deletedOrders;
-    QStringList m_deletedWaiting; // those that had not begun
-    QStringList m_leftovers;      // owners of what was stored for orders that nobody wants any more
+    QMap<QString, bool> m_deletedOrders; // whether they had begun
+    QStringList m_leftovers;             // owners of what was stored for orders that nobody wants any more
     QList<Scsc> m_newLinks;
     QList<Scsc> m_deletedLinks;
     QList<NewMachine> m_newMachines;
@@ -122,7 +118,5 @@ private:
     QStringList m_machines;
     QStringList m_moments; // MachDate
     bool m_isOverruled = false;
-    QList<sche> m_merged;
-    QStringList m_gone;
     QHash<QString, plannedCrews::Crew> m_crews; // while orders are written
 };

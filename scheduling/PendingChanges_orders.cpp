@@ -221,26 +221,27 @@ void addOnce(QStringList &list, const QString &text) {
 // --- Deleting
 
 // False: it stays.
-bool PendingChanges::mayDelete(const sche &order, bool wasWaiting) {
+bool PendingChanges::mayDelete(const sche &order, bool hadBegun) {
     if (order.Status == Scst::Working) {
         VarnekLan::showFilledMessage(u"OrderRunsMeanwhile"_s, lastChangeOf(order, true));
         return false;
     }
-    return !wasWaiting || order.Status < Scst::Working || mayOverwrite(order);
+    return hadBegun || order.Status < Scst::Working || mayOverwrite(order);
 }
 
 // What the planner has confirmed is compared again under the lock: somebody may start an order meanwhile.
 bool PendingChanges::applyDeletions() {
     for (;;) {
-        const QHash<QString, sche> orders = record::loadByIds<sche>(m_deletedOrders);
+        const QHash<QString, sche> orders = record::loadByIds<sche>(m_deletedOrders.keys());
         requireAnswer();
         for (const sche &order : orders) {
-            if (mayDelete(order, m_deletedWaiting.contains(order.Id)))
+            if (mayDelete(order, m_deletedOrders.value(order.Id)))
                 continue;
-            m_deletedOrders.removeAll(order.Id);
+            m_deletedOrders.remove(order.Id);
             m_isOverruled = true;
         }
-        const QStringList ids = m_deletedOrders + m_leftovers;
+        const QStringList deleted = m_deletedOrders.keys();
+        const QStringList ids = deleted + m_leftovers;
         if (ids.isEmpty())
             return true;
         bool hasOther = false;
@@ -255,7 +256,7 @@ bool PendingChanges::applyDeletions() {
             return !hasOther;
         };
         if (modMain::DeleteLinkedRecords(ids.join(u','), areStillSo)) {
-            for (const QString &id : std::as_const(m_deletedOrders)) {
+            for (const QString &id : deleted) {
                 const auto order = orders.constFind(id.toUpper());
                 if (order == orders.constEnd())
                     continue;
@@ -263,7 +264,6 @@ bool PendingChanges::applyDeletions() {
                 addOnce(m_moments, order->MachDate);
             }
             m_deletedOrders.clear();
-            m_deletedWaiting.clear();
             m_leftovers.clear();
             return true;
         }
@@ -293,7 +293,6 @@ void PendingChanges::findCrews() {
 
 bool PendingChanges::applyOrders(const std::function<void(double done)> &showProgress) {
     const qsizetype count = m_orders.size();
-    bool isComplete = true;
     findCrews();
     qsizetype next = 0; // what is refused stays before it
     for (qsizetype i = 0; i < count; ++i) {
@@ -303,16 +302,12 @@ bool PendingChanges::applyOrders(const std::function<void(double done)> &showPro
         const Outcome outcome = write(m_orders[next]);
         if (outcome == Outcome::Failed)
             return false;
-        if (outcome == Outcome::Refused) {
-            isComplete = false;
+        if (outcome == Outcome::Refused)
             ++next;
-            continue;
-        }
-        const sche stored = m_orders.takeAt(next).order;
-        if (!orderChanges::columns(wanted, stored, true).isEmpty())
-            m_merged << stored;
+        else if (!orderChanges::columns(wanted, m_orders.takeAt(next).order, true).isEmpty())
+            m_isOverruled = true;
     }
-    return isComplete;
+    return true;
 }
 
 PendingChanges::Outcome PendingChanges::write(Waiting &waiting) {
@@ -407,7 +402,6 @@ PendingChanges::Outcome PendingChanges::update(Waiting &waiting) {
         if (isGone) {
             VarnekLan::ShowMessage(u"OrderGone"_s, waiting.order.OrderId);
             m_isOverruled = true;
-            m_gone << waiting.order.Id;
             modMain::DeleteLinkedRecords(waiting.belongings.owners().join(u','));
             return Outcome::Written;
         }

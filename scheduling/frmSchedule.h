@@ -62,6 +62,7 @@ private:
     enum View { OrdersView, IssuesView, ChartView, TreeView };
     void ShowView(View view);
     void showCommands();
+    sche::GridRows withWaiting(const sche::GridRows &stored) const;
     void enlarge(bool on);
     bool LocateNext();
     void sortBy(int column);
@@ -116,7 +117,6 @@ private:
     bool ImportFromClipboard(bool asks); // else what is usual counts
     bool replacedOrders(const QString &orderId, bool isShown, QStringList &orders);
     void removeOrder(const QString &order);
-    void hideOrder(const QString &order);
     void AddImportedLinks(const QString &successor, const QStringList &predecessors, const QList<int> &types,
                           QStringList &faults);
     bool goesOn(qsizetype done, qsizetype all, Progress &progress);

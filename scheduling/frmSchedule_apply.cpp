@@ -35,20 +35,18 @@ bool frmSchedule::ApplyPendingChanges(Force force) {
         isComplete = m_pending.apply([&](double done) { progress.show(done); });
     }
     showPending();
-    if (isComplete && changesPlant) {
+    if (!m_pending.onlyOrdersWait()) // the list read anew would lack the rest
+        return isComplete;
+    if (changesPlant) {
         m_newIds.clear();
         readPlantAgain();
     }
-    for (const QString &order : m_pending.takeGone())
-        hideOrder(order);
-    for (const sche &stored : m_pending.takeMerged()) {
-        if (const int row = m_orders.rowOf(stored.Id); row >= 0)
-            showRow(row, stored);
-    }
-    // New machines have orders of their own, and others may have had another opinion. What still waits would
-    // be hidden.
-    if (isComplete && (m_pending.takeOverruled() || changesPlant))
+    if (m_pending.takeOverruled() || changesPlant) { // new machines have orders of their own
+        const QString chosen = m_orders.order(m_orders.grid()->row()).Id;
         ViewRefresh();
+        if (const int row = m_orders.rowOf(chosen); row >= 0)
+            selectOrder(row);
+    }
     return isComplete;
 }
 

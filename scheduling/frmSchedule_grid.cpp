@@ -38,7 +38,7 @@ void frmSchedule::ViewRefresh() {
             return ShowView(m_view);
         }
         m_baseline = baseline;
-        m_orders.fill(orders);
+        m_orders.fill(withWaiting(orders));
         QStringList issues;
         Gantt::GanttColumnsInitialize(g2aGantt1, mayPlan(), m_unitScale);
         const int line = cmbLine->listIndex();
@@ -64,6 +64,24 @@ void frmSchedule::ViewRefresh() {
     ShowView(m_view);
     m_locatesFromTop = true;
     LocateNext();
+}
+
+// Orders whose changes still wait stay as the planner has them.
+sche::GridRows frmSchedule::withWaiting(const sche::GridRows &stored) const {
+    sche::GridRows orders;
+    const auto add = [&](const sche::Row &row) {
+        orders.rows << row;
+        orders.keys << row.keyIn(m_orders.sortColumn());
+    };
+    for (const sche::Row &row : stored.rows) {
+        if (!m_pending.order(row.order.Id) && !m_pending.isDeleted(row.order.Id))
+            add(row);
+    }
+    for (const sche::Row &row : m_orders.rows()) {
+        if (m_pending.order(row.order.Id))
+            add(row);
+    }
+    return orders;
 }
 
 void frmSchedule::sortBy(int column) {

@@ -134,6 +134,9 @@ void frmSchedule::showPending() {
     if (m_pending.isEmpty() && activeControl() == cmdApply)
         focusPlan();
     cmdApply->setEnabled(!m_pending.isEmpty());
+    // With nothing to lose it is just the way out.
+    cmdCancel->setTag(m_pending.isEmpty() ? u"cmdClose"_s : u"cmdCancel"_s);
+    cmdCancel->setCaption(VarnekLan::TranslateText(cmdCancel->tag()));
     showCommands();
 }
 
@@ -225,15 +228,11 @@ void frmSchedule::ordersEntered() {
 
 // It may also be one that the list does not show.
 void frmSchedule::removeOrder(const QString &order) {
-    const bool hasBegun = m_orders.order(m_orders.rowOf(order)).Status >= Scst::Working;
-    hideOrder(order);
-    m_pending.deleteOrder(order, hasBegun);
-}
-
-void frmSchedule::hideOrder(const QString &order) {
     const ScopedValue changing(m_isChanging, true);
     g2aGantt1->forgetSteps();
-    if (const int row = m_orders.rowOf(order); row >= 0)
+    const int row = m_orders.rowOf(order);
+    m_pending.deleteOrder(order, m_orders.order(row).Status >= Scst::Working);
+    if (row >= 0)
         m_orders.remove(row);
     if (const int task = g2aGantt1->findRow(order))
         g2aGantt1->removeRow(task);

@@ -154,12 +154,10 @@ TEST_F(PendingChangesTest, WhatHasBegunMeanwhileIsNotSetBack) {
     ASSERT_TRUE(pending.apply()) << messages.texts.join(u'|').toStdString();
     EXPECT_EQ(database().run(u"SELECT Status,Started,QT,Target,Esti FROM z9sche WHERE Id='O2'"_s),
               u"3\t20240502080000\t30\t200\t4000\n"_s);
-    const QList<sche> merged = pending.takeMerged();
-    ASSERT_EQ(merged.size(), 1);
-    EXPECT_EQ(merged[0].Comment + QString::number(merged[0].Target), u"x200"_s);
+    EXPECT_TRUE(pending.takeOverruled());
     comment(u"alone"_s);
     ASSERT_TRUE(pending.apply());
-    EXPECT_TRUE(pending.takeMerged().isEmpty());
+    EXPECT_FALSE(pending.takeOverruled());
 }
 
 TEST_F(PendingChangesTest, CorrectsTheHistoryOfMovedTimes) {

@@ -163,15 +163,24 @@ TEST_F(PlanTest, ShowsWhatOthersHaveMadeOfAChange) {
     press(u"cmdApply"_s);
     EXPECT_EQ(column(sche::ColComment).trimmed(), u"theirs"_s);
 
-    // A part is refused: what others have deleted goes all the same.
+    // A part is refused: what others have deleted goes all the same, and what they have started comes back.
+    plan(u"O4"_s, u"M120240504080000"_s, u"D-10"_s, Scst::Scheduled, u"4"_s);
+    database().run(u"INSERT INTO z9scsc (Id_Sche,Id_Pred,Type) VALUES ('O4','O2',1)"_s);
+    search();
+    select(2);
+    press(u"cmdDelete"_s);
     moveBar(u"O1"_s, {{2024, 5, 7}, {9, 0}});
     moveBar(u"O2"_s, {{2024, 5, 8}, {9, 0}});
     database().run(u"DELETE FROM z9sche WHERE Id='O1'"_s);
     database().run(u"UPDATE z9sche SET MachDate='M120240509080000' WHERE Id='O2'"_s);
+    database().run(u"UPDATE z9sche SET Status=2,Comment='runs' WHERE Id='O4'"_s);
     messages.texts.clear();
-    messages.answers = {VarnekLan::Yes, VarnekLan::Yes, VarnekLan::No};
+    messages.answers = {VarnekLan::Yes, VarnekLan::Yes, VarnekLan::Yes, VarnekLan::No};
     press(u"cmdApply"_s);
-    EXPECT_EQ(column(sche::ColId), u"O2"_s) << messages.texts.join(u'|').toStdString();
+    EXPECT_EQ(column(sche::ColId), u"O2 O4"_s) << messages.texts.join(u'|').toStdString();
+    EXPECT_EQ(column(sche::ColPlanned), u"08/05/2024 09:00:00 04/05/2024 08:00:00"_s);
+    EXPECT_EQ(grid().cellText(1, sche::ColComment), u"runs"_s);
+    EXPECT_EQ(form.findChild<OrderList *>()->at(1).texts.predecessors, u"O2"_s);
     EXPECT_EQ(chart().findRow(u"O1"_s), 0);
     EXPECT_TRUE(canApply());
 }
