@@ -93,12 +93,14 @@ void frmTimeSheet::connectControls() {
     });
     command(cmdModify, [this] {
         bool hasLaunched = false;
-        const QString state = mshTimeUsages->cellText(mshTimeUsages->row(), StateColumn);
-        ModifyTimeUsage({.goToFirstFAI = state == unjustified}, hasLaunched);
+        const Tstu *period = m_chosen.record();
+        ModifyTimeUsage({.goToFirstFAI = period && period->Id_TU == unjustified}, hasLaunched);
     });
     command(cmdDelete, [this] { deleteSelected(); });
     command(cmdEditTU, [this] {
         modTooltips::HideTooltip(); // it may point to a button that goes
+        if (!m_isEditing)
+            showChosen();
         SetEditPanel(!m_isEditing);
     });
     command(cmdNewLink, [this] { showMessages(); });
@@ -107,11 +109,10 @@ void frmTimeSheet::connectControls() {
             {.machine = StrId_Process, .from = VarnekUtiCommon::GetNowStamp(), .returnTo = this}, {});
     });
     command(cmdURL, [this] {
-        if (mshTimeUsages->row() < 1)
-            VarnekLan::ShowMessage(u"SelectInGrid"_s);
+        if (const Tstu *period = m_chosen.record())
+            modMain::ShowRecordLinks(u"TiUs"_s, period->Id_TU, cmdURL);
         else
-            modMain::ShowRecordLinks(u"TiUs"_s, mshTimeUsages->cellText(mshTimeUsages->row(), StateColumn),
-                                     cmdURL);
+            VarnekLan::ShowMessage(u"SelectInGrid"_s);
     });
     command(graRecommendation, [this] { modMain::ShowLogForLink(this, u"TSTU"_s + m_advised); });
 
@@ -161,7 +162,7 @@ bool frmTimeSheet::ShowIt(const ShowRequest &request, CreateStatus create, int f
         LoadGrid({.selectFirstFAI = true});
     else
         CheckPendingFailures(false);
-    if (mshTimeUsages->row() < 1)
+    if (!m_chosen.record())
         ResetEntryTimes();
     if (request.show)
         modGUI_Uti::SafeSetFocus(wantsEntries ? static_cast<ui::Widget *>(txtTimeUsageId) : cmdTUJust);
@@ -224,15 +225,14 @@ void frmTimeSheet::commandKey(int command) {
 }
 
 void frmTimeSheet::showMessages() {
-    const int row = mshTimeUsages->row();
-    if (row < 1) {
+    if (!m_chosen.record()) {
         VarnekLan::ShowMessage(u"SelectInGrid"_s);
         return;
     }
-    const Tstu period = listed(row);
+    const Tstu period = *m_chosen.record();
     modMain::ShowLinkedRegisters(modMain::LikePattern(period.Link),
                                  {u"TSTU"_s, period.Id, period.StartTime(),
                                   modMain::GetMachineResponsible(StrId_Process, period.StartTime()),
-                                  StrId_Process, [this](const QString &) { LoadGrid({.keepRow = true}); }},
+                                  StrId_Process, [this](const QString &) { reload(); }},
                                  this, cmdNewLink);
 }

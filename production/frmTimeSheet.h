@@ -3,6 +3,7 @@
 #pragma once
 #include "app/frmEnterNumber.h"
 #include "core/db/ScreenReader.h"
+#include "core/ui/Chosen.h"
 #include "data/machine/Tius.h"
 #include "data/record/periodRows.h"
 #include "data/record/timeUsageChange.h"
@@ -50,7 +51,7 @@ public:
 
 protected:
     QString tableCode() const override { return QStringLiteral("TSTU"); }
-    void reload() override { LoadGrid({.keepRow = true}); }
+    void reload() override { LoadGrid({}); }
     void rowPressed(int row, int col, int shift) override;
     bool selectRecord(const QString &id) override;
     void commandKey(int command) override;
@@ -86,18 +87,18 @@ private:
     // --- The list (frmTimeSheet_grid.cpp)
     struct Loading {
         bool selectFirstFAI = false;
-        bool keepRow = false;
         bool scrollToEnd = false;
         bool noStateFlash = false;
     };
-    void LoadGrid(const Loading &options);
+    void LoadGrid(const Loading &options); // what is chosen stays so, as long as it is there
     Tstu listed(int row) const { return m_periods.value(row - 1); }
     int rowOf(const QString &id) const; // 0: it is not there
     void selectRow(int row);
-    void showLinks(const QString &timeUsage);
+    void followChosen();
+    void showAbout(const Tstu &period);
     void showBadge(const QString &period);
-    // The record of a row, as it is stored. Nothing, and the list is read again, when somebody has changed
-    // it. Whoever keeps its end may let a running one end meanwhile, after that moment.
+    // The record as it is stored. Nothing, and the list is read again, when somebody has changed it. Whoever
+    // keeps its end may let a running one end meanwhile, after that moment.
     std::optional<Tstu> unchanged(const Tstu &period, const QString &mayHaveEndedAfter = {});
 
     // --- Stops without a cause (frmTimeSheet_grid.cpp)
@@ -111,12 +112,13 @@ private:
     void connectEntries();
     void SelectTU(const QString &timeUsage, int filter);
     void TimeUsageValidate(const QString &timeUsage);
+    void showState(); // of the chosen period
     void ClearTimeUsageEntry(bool clearText);
-    void FillEntryFromRow(int row);
+    void showChosen(); // in the entries; what was typed and never stored goes
     void ResetEntryFields();
     void ResetEntryTimes();
     QString latestEnd() const;
-    bool ValidateEntryFields(); // true: one is wrong
+    bool hasState(); // or the person was told
     QString EntryStartStamp() const;
 
     // --- Choosing a state (frmTimeSheet_choice.cpp)
@@ -141,7 +143,7 @@ private:
         QString comment; // empty: is asked for where the state needs one
     };
     bool mayBegin(const QString &start);
-    bool takeEntries(const Tstu &period, modMain::TimeUsageChange &change);
+    bool takeEntries(const ListedPeriod &period, modMain::TimeUsageChange &change);
     bool ModifyTimeUsage(const Modification &options, bool &hasLaunched);
     struct Insertion {
         QString start; // stamp; empty: what stands in the entry
@@ -150,7 +152,6 @@ private:
         bool skipCheckIn = false;
         QString comment;
     };
-    bool placesSelected() const; // the entries hold the times of the selected period
     bool mayInsertTyped(const modMain::TimeUsageChange &change);
     bool isLatest(const QString &start) const; // nothing follows it
     bool insert(const Insertion &options, bool &hasLaunched);
@@ -178,6 +179,7 @@ private:
     ScreenReader m_colours; // of the machine's state
 
     QList<ListedPeriod> m_periods; // of the list
+    Chosen<ListedPeriod> m_chosen; // one of them, and its times in the entries
     CreateStatus BytCreateStatus = NoNewState;
     bool BolEntryWasCancelled = false;
     bool BolEntryWasEntered = false;

@@ -93,7 +93,7 @@ bool frmTimeSheet::isRefused(const Tstu &period, const Tstu::Edit &edit) const {
 // Somebody else may have been faster: the list shows what there is now.
 bool frmTimeSheet::showRefused() {
     if (wasAnswered())
-        LoadGrid({.keepRow = true});
+        reload();
     return false;
 }
 
@@ -127,52 +127,42 @@ bool frmTimeSheet::mayBegin(const QString &start) {
 }
 
 // What the entries make of the period. False: nothing, or what the person may not.
-bool frmTimeSheet::takeEntries(const Tstu &period, modMain::TimeUsageChange &change) {
-    // They have no date: what still stands there as it was keeps its own.
-    const auto isKept = [](const ui::TextBox *entry, const QString &stored) {
-        return entry->text() == (stored.isEmpty() ? QString() : StampToTimeText(stored));
-    };
-    change.start = !txtStartTime->enabled() || isKept(txtStartTime, period.StartTime()) ? period.StartTime()
-                                                                                        : EntryStartStamp();
-    change.end = isKept(txtEndTime, period.EndTime)
-                     ? period.EndTime
-                     : endOfTime(txtEndTime->text(), change.start, period.EndTime);
+bool frmTimeSheet::takeEntries(const ListedPeriod &period, modMain::TimeUsageChange &change) {
+    ListedPeriod now = period;
+    if (!m_chosen.entries.take(now))
+        return false;
+    change.start = now.StartTime();
+    change.end = now.EndTime;
     const bool startStays = change.start == period.StartTime();
     const bool endStays = change.end == period.EndTime;
     if ((startStays && endStays && change.timeUsage == period.Id_TU) ||
         isRefused(period, {txtStartTime->text(), txtEndTime->text(), change.timeUsage}) ||
         !mayBecomeProduction(period.StartTime(), u"NotOwner"_s))
         return false;
-    const bool isWrong =
-        (!startStays && !mayBegin(change.start)) ||
-        (!(startStays && endStays) && !mayLast(change.start, change.end)) ||
-        modMain::ValidatePeriod({.start = change.start, .end = change.end, .windowEnd = u"99999999999999"_s},
-                                shaSelect) ||
-        (!endStays && modMain::ValidatePeriod({.end = change.end,
-                                               .windowStart = StrDateTime,
-                                               .windowEnd = StrDateTimeLimit,
-                                               .skipStart = true},
-                                              shaSelect));
-    if (!isWrong)
-        return true;
-    LoadGrid({.selectFirstFAI = true});
-    return false;
+    return (startStays || mayBegin(change.start)) &&
+           ((startStays && endStays) || mayLast(change.start, change.end)) &&
+           !modMain::ValidatePeriod(
+               {.start = change.start, .end = change.end, .windowEnd = u"99999999999999"_s}, shaSelect) &&
+           (endStays || !modMain::ValidatePeriod({.end = change.end,
+                                                  .windowStart = StrDateTime,
+                                                  .windowEnd = StrDateTimeLimit,
+                                                  .skipStart = true},
+                                                 shaSelect));
 }
 
 bool frmTimeSheet::ModifyTimeUsage(const Modification &options, bool &hasLaunched) {
-    const int row = mshTimeUsages->row();
-    if (row < 1) {
+    if (!m_chosen.record()) {
         VarnekLan::ShowMessage(u"SelectInGrid"_s);
         return false;
     }
-    const Tstu period = listed(row);
-    if (ValidateEntryFields())
+    const ListedPeriod period = *m_chosen.record();
+    if (!hasState())
         return false;
     modMain::TimeUsageChange change = changeOf(options.showInspections);
     return takeEntries(period, change) && exclusively([&] {
                CheckIn checkIn;
                if (!checkIn.ask(StrId_Process) ||
-                   !complete(change, options.comment, row == mshTimeUsages->rows() - 1))
+                   !complete(change, options.comment, period.Id == listed(int(m_periods.size())).Id))
                    return false;
                const ui::WaitCursor wait(this);
                const bool keepsEnd = change.end == period.EndTime;
@@ -185,7 +175,8 @@ bool frmTimeSheet::ModifyTimeUsage(const Modification &options, bool &hasLaunche
                    return false;
                if (!modMain::ModifyPeriod(*stored, change, hasLaunched))
                    return showRefused();
-               LoadGrid({.selectFirstFAI = options.goToFirstFAI, .keepRow = true, .noStateFlash = true});
+               LoadGrid({.selectFirstFAI = options.goToFirstFAI, .noStateFlash = true});
+               showChosen();         // as it was stored
                showBadge(period.Id); // of what was changed, though the next stop may be selected
                return true;
            });
@@ -195,8 +186,9 @@ bool frmTimeSheet::ModifyTimeUsage(const Modification &options, bool &hasLaunche
 
 // Without a start the state follows the present one, at the time that is given as its end.
 bool frmTimeSheet::insertNext() {
-    if (!isCurrentPeriod()) {
-        modGUI_Uti::SafeSetFocus(txtStartTime);
+    const bool hasEnd = !txtEndTime->text().isEmpty();
+    if (!hasEnd || !isCurrentPeriod()) {
+        modGUI_Uti::SafeSetFocus(hasEnd ? txtStartTime : txtEndTime);
         VarnekLan::ShowMessage(u"NOTEMPTY"_s);
         return false;
     }
@@ -236,17 +228,12 @@ bool frmTimeSheet::isLatest(const QString &start) const {
     return !following;
 }
 
-bool frmTimeSheet::placesSelected() const {
-    const int row = mshTimeUsages->row();
-    return row > 0 && txtStartTime->text() == mshTimeUsages->cellText(row, StartColumn) &&
-           txtEndTime->text() == mshTimeUsages->cellText(row, EndColumn);
-}
-
 bool frmTimeSheet::insert(const Insertion &options, bool &hasLaunched) {
-    if (ValidateEntryFields())
+    const bool isTyped = options.start.isEmpty();
+    if (!hasState() || (isTyped && !m_chosen.entries.check()))
         return false;
     // Its time would count twice where the present one belongs to somebody else.
-    if (options.start.isEmpty() && placesSelected())
+    if (isTyped && m_chosen.record() && !m_chosen.entries.differsFrom(*m_chosen.record()))
         return ModifyTimeUsage({.showInspections = options.showInspections, .comment = options.comment},
                                hasLaunched);
     return exclusively([&] {
@@ -255,15 +242,13 @@ bool frmTimeSheet::insert(const Insertion &options, bool &hasLaunched) {
             VarnekCom::SendTrace(u"MyInsert"_s, u"CheckIfIn_GUI = false"_s);
             return false;
         }
-        if (txtStartTime->text().isEmpty())
+        if (isTyped && txtStartTime->text().isEmpty())
             return insertNext();
 
         modMain::TimeUsageChange change = changeOf(options.showInspections);
-        change.start = options.startsNow         ? GetNowStamp()
-                       : options.start.isEmpty() ? EntryStartStamp()
-                                                 : options.start;
-        change.end = endOfTime(txtEndTime->text(), change.start);
-        const bool isTyped = !options.startsNow && options.start.isEmpty();
+        change.start = options.startsNow ? GetNowStamp() : isTyped ? EntryStartStamp() : options.start;
+        if (isTyped)
+            change.end = endOfTime(txtEndTime->text(), change.start);
         change.followsLatest = !isTyped;
         if ((isTyped && !mayInsertTyped(change)) || !mayBecomeProduction(change.start, u"NotOwnerIns"_s) ||
             !complete(change, options.comment, isLatest(change.start)))
@@ -274,6 +259,7 @@ bool frmTimeSheet::insert(const Insertion &options, bool &hasLaunched) {
         change.stamp = GetNowStamp();
         if (modMain::ChangeMachineTimeUsage(change, hasLaunched).id.isEmpty())
             return showRefused();
+        m_chosen.clear();
         LoadGrid({.scrollToEnd = true});
         ResetEntryFields();
         return true;
@@ -283,12 +269,11 @@ bool frmTimeSheet::insert(const Insertion &options, bool &hasLaunched) {
 // --- Deleting and dividing
 
 bool frmTimeSheet::deleteSelected() {
-    const int row = mshTimeUsages->row();
-    if (row < 1) {
+    if (!m_chosen.record()) {
         VarnekLan::ShowMessage(u"SelectInGrid"_s);
         return false;
     }
-    const Tstu period = listed(row);
+    const Tstu period = *m_chosen.record();
     if (isRefused(period, {.newTimeUsage = period.Id_TU, .deletes = true}))
         return false;
     return exclusively([&] {
@@ -301,21 +286,19 @@ bool frmTimeSheet::deleteSelected() {
             return false;
         if (!modMain::DeletePeriod(*stored, changeOf(false)))
             return showRefused();
-        LoadGrid({});
-        ResetEntryFields();
+        reload();
         return true;
     });
 }
 
 bool frmTimeSheet::divide() {
-    const int row = mshTimeUsages->row();
-    if (row < 1) {
+    if (!m_chosen.record()) {
         VarnekLan::ShowMessage(u"SelectInGrid"_s);
         return false;
     }
-    const Tstu period = listed(row);
-    if (isRefused(period, {mshTimeUsages->cellText(row, StartColumn), mshTimeUsages->cellText(row, EndColumn),
-                           period.Id_TU}))
+    const Tstu period = *m_chosen.record();
+    const QString end = period.EndTime.isEmpty() ? QString() : StampToTimeText(period.EndTime);
+    if (isRefused(period, {StampToTimeText(period.StartTime()), end, period.Id_TU}))
         return false;
     return exclusively([&] {
         CheckIn checkIn;
@@ -328,7 +311,7 @@ bool frmTimeSheet::divide() {
         const auto stored = checkIn.apply() ? unchanged(period) : std::nullopt;
         const bool isDivided = stored && modMain::DividePeriod(*stored, *at, changeOf(false));
         if (stored)
-            LoadGrid({.keepRow = true});
+            reload();
         return isDivided;
     });
 }

@@ -59,8 +59,7 @@ bool frmTimeSheet::SelectTUAndProceed(const QString &timeUsage, Action action, c
         if (!m_accepted.isEmpty() && BolTUReqCom && !AskComment(comment))
             return false;
         if (action == ChangeSelected) {
-            if (mshTimeUsages->row() > 0) // the entries may hold the times of another period, out of sight
-                FillEntryFromRow(mshTimeUsages->row());
+            m_chosen.showAgain(); // times that somebody typed and left are none of the state's
             return ModifyTimeUsage(
                 {.goToFirstFAI = true, .showInspections = options.showInspections, .comment = comment},
                 hasLaunched);
@@ -68,8 +67,6 @@ bool frmTimeSheet::SelectTUAndProceed(const QString &timeUsage, Action action, c
         if (action == FillEntry)
             return !m_accepted.isEmpty();
         const QString start = stamp.isEmpty() ? VarnekUtiCommon::GetNowStamp() : stamp;
-        txtStartTime->setText(VarnekUtiCommon::StampToTimeText(start));
-        txtEndTime->setText({});
         return insert({.start = start,
                        .startsNow = action == StartNow,
                        .showInspections = options.showInspections,
@@ -85,12 +82,11 @@ bool frmTimeSheet::SelectTUAndProceed(const QString &timeUsage, Action action, c
 // --- The two large buttons
 
 void frmTimeSheet::justify() {
-    const int row = mshTimeUsages->row();
-    if (row < 1) {
+    if (!m_chosen.record()) {
         VarnekLan::ShowMessage(u"SelectInGrid"_s);
         return;
     }
-    const Tstu period = listed(row);
+    const Tstu period = *m_chosen.record();
     if (!BolRefreshPending || unchanged(period, period.StartTime()))
         chooseState(ChangeSelected, filterFor(period.Id_TU, {}));
 }
@@ -101,6 +97,6 @@ void frmTimeSheet::startNew() {
     if (!isCurrentPeriod()) // the shift has ended since the window was opened
         ShowIt({.machine = StrId_Process, .refresh = true, .ignoreHistory = true});
     else if (BolRefreshPending)
-        LoadGrid({.keepRow = true});
+        reload();
     chooseState(StartNow, filterFor({}, VarnekUtiCommon::GetNowStamp()));
 }

@@ -1,13 +1,12 @@
 // The entries of one period: its state, start and end.
 #include "core/common/Regional.h"
 #include "core/common/modCommon.h"
+#include "core/common/unjustified.h"
 #include "core/lang/VarnekLan.h"
 #include "core/system/ProgramState.h"
-#include "core/ui/FieldFormat.h"
 #include "core/ui/colors.h"
 #include "core/ui/gridBars.h"
 #include "core/ui/grids.h"
-#include "core/ui/typedValues.h"
 #include "data/machine/Mtp1.h"
 #include "data/recordTexts.h"
 #include "production/frmTimeSheet.h"
@@ -21,12 +20,15 @@ void frmTimeSheet::connectEntries() {
                  {.operation = CheckTimeUsage, .type = TextValue, .checkUnchanged = true});
     connect(txtTimeUsageId, &ui::Widget::lostFocus, this,
             [this] { TimeUsageValidate(txtTimeUsageId->text()); });
-    for (ui::TextBox *time : {txtStartTime, txtEndTime}) {
-        ConnectEntry(time, time == txtStartTime ? u"FromHour"_s : u"ToHour"_s,
-                     {.type = TimeWithSecondsValue});
-        connect(time, &ui::TextBox::changed, this,
-                [time] { FieldFormat::OnChange(*time, TimeWithSecondsValue); });
-    }
+    m_chosen.entries
+        .moment(txtStartTime, &Tstu::MachDate, "FromHour",
+                [this](const QString &time, const Tstu &period) {
+                    return StrId_Process + stampOfTime(time, period.StartTime());
+                })
+        .moment(txtEndTime, &Tstu::EndTime, "ToHour", [this](const QString &time, const Tstu &period) {
+            return endOfTime(time, period.StartTime(), period.EndTime);
+        });
+    m_chosen.entries.reveal = [this](ui::Widget *) { SetEditPanel(true); };
     connect(cmdTimeUsage, &TarskButton::clicked, this, [this] {
         const ui::WaitCursor wait(this);
         chooseState(FillEntry, filterFor({}, EntryStartStamp()));
@@ -78,23 +80,36 @@ void frmTimeSheet::ClearTimeUsageEntry(bool clearText) {
     cmdTimeUsage->setForeColor(modCommon::PresentColor(modCommon::RED));
 }
 
+// A stop without a cause leaves what was entered for the one before.
+void frmTimeSheet::showState() {
+    if (const QString &state = m_chosen.record()->Id_TU; state != unjustified)
+        txtTimeUsageId->setText(state);
+    SelectTU(txtTimeUsageId->text(), Tius::All);
+}
+
 // --- The times
 
-void frmTimeSheet::FillEntryFromRow(int row) {
-    txtStartTime->setText(mshTimeUsages->cellText(row, StartColumn));
-    txtEndTime->setText(mshTimeUsages->cellText(row, EndColumn));
+void frmTimeSheet::showChosen() {
+    const Tstu *period = m_chosen.record();
+    if (!period)
+        return ResetEntryFields();
+    showState();
+    m_chosen.showAgain();
     // A period that began before the shown ones keeps its start.
-    txtStartTime->setEnabled(listed(row).StartTime() >= StrDateTime);
+    txtStartTime->setEnabled(period->StartTime() >= StrDateTime);
 }
 
 QString frmTimeSheet::EntryStartStamp() const {
-    const int row = mshTimeUsages->row();
+    const Tstu *period = m_chosen.record();
     return txtStartTime->text().trimmed().isEmpty()
                ? QString()
-               : stampOfTime(txtStartTime->text(), row > 0 ? listed(row).StartTime() : QString());
+               : stampOfTime(txtStartTime->text(), period ? period->StartTime() : QString());
 }
 
+// For something new.
 void frmTimeSheet::ResetEntryFields() {
+    m_chosen.clear();
+    mshTimeUsages->setRow(0);
     ClearTimeUsageEntry(true);
     ResetEntryTimes();
 }
@@ -119,32 +134,14 @@ QString frmTimeSheet::latestEnd() const {
 
 // --- The check before something is written
 
-bool frmTimeSheet::ValidateEntryFields() {
-    const auto refuse = [this](ui::TextBox *box) {
-        if (!m_isEditing)
-            SetEditPanel(true); // else nobody sees what is wrong
-        modGUI_Uti::SafeSetFocus(box);
-    };
+bool frmTimeSheet::hasState() {
     if (txtTimeUsageId->text() != m_accepted) // the box may still have the focus
         TimeUsageValidate(txtTimeUsageId->text());
-    if (m_accepted.isEmpty()) {
-        refuse(txtTimeUsageId);
-        if (txtTimeUsageId->text().isEmpty() || !VarnekUti::TellUnanswered({}))
-            VarnekLan::ShowMessage(u"NOTEMPTY"_s);
+    if (!m_accepted.isEmpty())
         return true;
-    }
-    const auto isTime = [](const ui::TextBox *box) {
-        return IsValidValue(box->text(), TimeWithSecondsValue);
-    };
-    const bool hasStart = !txtStartTime->text().isEmpty();
-    ui::TextBox *wrong = nullptr;
-    if (hasStart && !isTime(txtStartTime))
-        wrong = txtStartTime;
-    else if (!(hasStart && txtEndTime->text().isEmpty()) && !isTime(txtEndTime))
-        wrong = txtEndTime;
-    if (!wrong)
-        return false;
-    refuse(wrong);
-    modMain::GetValueTypeText(TimeWithSecondsValue);
-    return true;
+    SetEditPanel(true); // else nobody sees what is wrong
+    modGUI_Uti::SafeSetFocus(txtTimeUsageId);
+    if (txtTimeUsageId->text().isEmpty() || !VarnekUti::TellUnanswered({}))
+        VarnekLan::ShowMessage(u"NOTEMPTY"_s);
+    return false;
 }

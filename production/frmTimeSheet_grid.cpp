@@ -48,7 +48,7 @@ std::optional<Tstu> frmTimeSheet::unchanged(const Tstu &period, const QString &m
     if (stored.GetRecord(period.Id) &&
         (record::isSameToPeople(stored, period) || hasEndedAfter(mayHaveEndedAfter)))
         return stored;
-    LoadGrid({.keepRow = true});
+    reload();
     if (!BolRefreshPending) // else the database is away, and that was told
         VarnekLan::ShowMessage(u"ChangedElsewhere"_s);
     return {};
@@ -59,6 +59,7 @@ std::optional<Tstu> frmTimeSheet::unchanged(const Tstu &period, const QString &m
 void frmTimeSheet::emptyList() {
     RecordingWindow::emptyList();
     m_periods.clear();
+    m_chosen.clear();
     tmrFlash->setEnabled(false);
     m_colours.cancel();
 }
@@ -71,7 +72,6 @@ QString frmTimeSheet::listedSince() const {
 void frmTimeSheet::LoadGrid(const Loading &options) {
     const ui::WaitCursor wait(this);
     const int top = mshTimeUsages->topRow();
-    const Tstu selected = options.keepRow && mshTimeUsages->row() > 0 ? listed(mshTimeUsages->row()) : Tstu();
     const QList<ListedPeriod> found = modMain::LoadTimeUsages(
         u"TSTU"_s, {.machine = StrId_Process, .from = StrDateTime, .to = StrDateTimeLimit, .lookBack = true},
         false);
@@ -83,7 +83,7 @@ void frmTimeSheet::LoadGrid(const Loading &options) {
     int firstFailure = 0;
     {
         const ui::RedrawOff quiet(*mshTimeUsages);
-        emptyList();
+        mshTimeUsages->clear();
         for (int col = 0; col < mshTimeUsages->cols(); ++col)
             mshTimeUsages->setCellColors(0, col, -1, -1);
         VarnekUti::FillGridFromRows(rows, mshTimeUsages);
@@ -92,32 +92,35 @@ void frmTimeSheet::LoadGrid(const Loading &options) {
             mshTimeUsages,
             {.timeUsage = StateColumn, .type = TypeColumn, .end = EndColumn, .link = LinkColumn});
         VarnekUti::AutoFitGridColumns(mshTimeUsages, {LinkColumn}, 0);
-        mshTimeUsages->setRow(0);
         const int last = mshTimeUsages->rows() - 1;
         for (int row = 1; options.selectFirstFAI && firstFailure == 0 && row <= last; ++row)
             firstFailure = listed(row).Id_TU == unjustified ? row : 0;
         if (last > 0)
             mshTimeUsages->setTopRow(options.scrollToEnd || top < 1 ? last : std::min(top, last));
     }
-    cmdURL->hide();
-    const int kept = selected.Id.isEmpty() ? 0 : rowOf(selected.Id);
-    if (firstFailure > 0) {
-        selectRow(firstFailure);
-    } else if (kept > 0) {
-        mshTimeUsages->setRow(kept);
-        mshTimeUsages->ensureRowVisible(kept);
-        if (!record::isSameToPeople<Tstu>(listed(kept), selected)) {
-            rowPressed(kept, LinkColumn, 0); // the entries show what it has become
-        } else {
-            showLinks(selected.Id_TU);
-            showBadge(selected.Id);
-        }
-    }
+    firstFailure > 0 ? selectRow(firstFailure) : followChosen();
     CheckPendingFailures(options.noStateFlash);
     ShowNextTimeUsage();
 }
 
 // --- Selecting
+
+// The entries show what others have made of the period, and keep what this person has typed.
+void frmTimeSheet::followChosen() {
+    const QString state = m_chosen.record() ? m_chosen.record()->Id_TU : QString();
+    m_chosen.follow(m_periods);
+    const Tstu *period = m_chosen.record();
+    const int row = period ? rowOf(period->Id) : 0;
+    mshTimeUsages->setRow(row);
+    cmdURL->hide();
+    graRecommendation->hide();
+    if (!period)
+        return state.isEmpty() ? void() : ResetEntryFields(); // it is gone
+    mshTimeUsages->ensureRowVisible(row);
+    if (period->Id_TU != state)
+        showState();
+    showAbout(*period);
+}
 
 void frmTimeSheet::selectRow(int row) {
     modGUI_Uti::SelectGridRow(mshTimeUsages, row);
@@ -132,19 +135,18 @@ bool frmTimeSheet::selectRecord(const QString &id) {
 }
 
 void frmTimeSheet::rowPressed(int row, int, int) {
+    if (row > m_periods.size())
+        return;
     const ui::WaitCursor wait(this);
     VarnekUti::KeepGridRowInView(mshTimeUsages);
-    const Tstu period = listed(row);
-    if (period.Id_TU != unjustified)
-        txtTimeUsageId->setText(period.Id_TU);
-    SelectTU(txtTimeUsageId->text(), Tius::All);
-    FillEntryFromRow(row);
-    showLinks(period.Id_TU);
-    showBadge(period.Id);
+    m_chosen.choose(m_periods[row - 1]);
+    showChosen();
+    showAbout(*m_chosen.record());
 }
 
-void frmTimeSheet::showLinks(const QString &timeUsage) {
-    cmdURL->setVisible(!modMain::GetFieldValueById(timeUsage, u"TiUs"_s, u"Id"_s, u"URL"_s).isEmpty());
+void frmTimeSheet::showAbout(const Tstu &period) {
+    cmdURL->setVisible(!modMain::GetFieldValueById(period.Id_TU, u"TiUs"_s, u"Id"_s, u"URL"_s).isEmpty());
+    showBadge(period.Id);
 }
 
 void frmTimeSheet::showBadge(const QString &period) {
@@ -227,17 +229,16 @@ void frmTimeSheet::showRunningTime() {
 }
 
 void frmTimeSheet::showNextFailure() {
-    const QString selected = mshTimeUsages->row() > 0 ? listed(mshTimeUsages->row()).Id : QString();
     if (BolRefreshPending)
-        LoadGrid({.keepRow = true});
-    for (int row = std::max(rowOf(selected), 0) + 1; row < mshTimeUsages->rows(); ++row) {
+        reload();
+    for (int row = mshTimeUsages->row() + 1; row < mshTimeUsages->rows(); ++row) {
         if (listed(row).Id_TU == unjustified)
             return selectRow(row);
     }
     const bool seesOtherShifts = CurrentPerson().HasRole(Pers::WorksOutsideShift);
     if (!seesOtherShifts && !isCurrentPeriod()) { // the shift has ended since the window was opened
         ShowIt({.machine = StrId_Process, .refresh = true, .ignoreHistory = true});
-        if (mshTimeUsages->row() > 0)
+        if (m_chosen.record())
             return;
     }
     const QString first = seesOtherShifts ? firstFailure() : QString();

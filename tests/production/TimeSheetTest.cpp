@@ -491,3 +491,57 @@ TEST_F(TimeSheetTest, LeavingTheChoiceLetsTheMachineStop) {
     emit hand::control<TarskButton>(dialog, u"cmdCancel"_s).clicked();
     EXPECT_EQ(messagesToCentral().filter(u"[OS]|IM03|0|"_s).size(), 1);
 }
+
+// A wrong time is corrected where it stands: the next stop without a cause doesn't take the entries' place.
+TEST_F(TimeSheetTest, WhoTypesAWrongTimeStaysWithHisPeriod) {
+    logOn(u"ADMIN"_s);
+    sheet.ShowIt({.machine = u"IM03"_s});
+    press(u"cmdEditTU"_s);
+    hand::click(grid(), grid().cellRect(3, 1).center());
+    enter(u"txtStartTime"_s, u"05:00:00"_s);
+    press(u"cmdModify"_s);
+    EXPECT_EQ(std::exchange(told, {}).size(), 1);
+    enter(u"txtStartTime"_s, u"07:10:00"_s);
+    press(u"cmdModify"_s);
+    EXPECT_EQ(told, QStringList());
+    EXPECT_EQ(periods(), u"0530 PRO 0700, 0700 FAI 0710, 0710 PRO -"_s);
+}
+
+// A new state that came to nothing is none of the chosen period's.
+TEST_F(TimeSheetTest, TheEntriesOpenWithTheChosenPeriod) {
+    sheet.ShowIt({.machine = u"IM03"_s});
+    hand::click(grid(), grid().cellRect(3, 1).center());
+    const QString before = periods();
+    database().run(u"CREATE TRIGGER refuse BEFORE INSERT ON z9tstu FOR EACH ROW SIGNAL SQLSTATE '45000'"_s);
+    press(u"cmdTUNew"_s);
+    chooseState(u"TIDL"_s, u"CLEA"_s);
+    database().run(u"DROP TRIGGER refuse"_s);
+    EXPECT_EQ(told.size(), 1);
+    press(u"cmdEditTU"_s);
+    EXPECT_EQ(text(u"txtTimeUsageId"_s) + text(u"txtStartTime"_s), u"PRO07:20:00"_s);
+    press(u"cmdModify"_s);
+    EXPECT_EQ(periods(), before);
+}
+
+TEST_F(TimeSheetTest, WhatIsTypedStaysWhileOthersChangeTheRest) {
+    logOn(u"ADMIN"_s);
+    sheet.ShowIt({.machine = u"IM03"_s});
+    press(u"cmdEditTU"_s);
+    hand::click(grid(), grid().cellRect(3, 1).center());
+    enter(u"txtStartTime"_s, u"07:10:00"_s);
+    database().run(u"UPDATE z9tstu SET EndTime='%1',Secs=15600 WHERE Id='P3'"_s.arg(stamp(u"1140"_s)));
+    add({u"1140 SET -"_s});
+    hand::key(sheet, Qt::Key_F5);
+    EXPECT_EQ(text(u"txtStartTime"_s) + text(u"txtEndTime"_s), u"07:10:0011:40:00"_s);
+    press(u"cmdModify"_s);
+    EXPECT_EQ(told, QStringList());
+    EXPECT_EQ(periods(), u"0530 PRO 0700, 0700 FAI 0710, 0710 PRO 1140, 1140 SET -"_s);
+
+    // What is gone is no longer there to be inserted anew.
+    hand::click(grid(), grid().cellRect(2, 1).center());
+    enter(u"txtTimeUsageId"_s, u"MAT"_s);
+    database().run(u"DELETE FROM z9tstu WHERE Id='P2'"_s);
+    press(u"cmdModify"_s);
+    EXPECT_EQ(told, QStringList(texts(u"ChangedElsewhere"_s)));
+    EXPECT_EQ(text(u"txtTimeUsageId"_s) + text(u"txtEndTime"_s), QString());
+}
