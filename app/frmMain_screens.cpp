@@ -24,6 +24,7 @@
 #include "data/people/checkIn.h"
 #include "data/people/session.h"
 #include "data/record/Tstu.h"
+#include "data/record/presentStamp.h"
 #include "data/record/tstc.h"
 #include "platform/clock.h"
 #include "platform/process.h"
@@ -283,7 +284,7 @@ void frmMain::switchMachine() {
         if (!checkIn)
             return;
     }
-    const QString now = VarnekUtiCommon::GetNowStamp();
+    const QString now = modMain::PresentStamp(m_machine);
     const bool on = !m_isOn;
     if (on && !mayStart(machine, now, checkIn.has_value()))
         return;
@@ -326,7 +327,7 @@ void frmMain::checkInOrOut() {
     // The button tells nothing until the figures are there.
     const bool isIn = m_status.hasState ? m_isIn
                                         : Tspe()
-                                              .ProcessActPersons(m_machine, VarnekUtiCommon::GetNowStamp())
+                                              .ProcessActPersons(m_machine, modMain::PresentStamp(m_machine))
                                               .split(u',')
                                               .contains(person.Id);
     modGUI_Uti::InOutDecision decision;
@@ -336,7 +337,7 @@ void frmMain::checkInOrOut() {
             limitConfirmed))
         return;
     QString error;
-    if (!modMain::ApplyPersonsInOut(decision, VarnekUtiCommon::GetNowStamp(), error)) {
+    if (!modMain::ApplyPersonsInOut(decision, modMain::PresentStamp(m_machine), error)) {
         if (!error.isEmpty())
             VarnekLan::ShowMessage(u"79"_s, error);
         return;

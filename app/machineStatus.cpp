@@ -17,6 +17,7 @@
 #include "data/record/Envi.h"
 #include "data/record/Peri.h"
 #include "data/record/activeProduction.h"
+#include "data/record/presentStamp.h"
 #include "platform/clock.h"
 
 using namespace Qt::StringLiterals;
@@ -107,7 +108,7 @@ MachineStatus readMachineStatus(const QString &machine, const ShownPeriod &perio
         status.dashboards = modGUI_Uti::DashboardTabs(device.RetaSet);
     status.hasState = status.machine.State.GetRecordById(machine);
     if (status.hasState)
-        readState(status, period, VarnekUtiCommon::GetNowStamp());
+        readState(status, period, modMain::PresentStamp(machine));
     return status;
 }
 

@@ -6,6 +6,7 @@
 #include "core/ui/forms.h"
 #include "data/people/Pers.h"
 #include "data/record/Regi.h"
+#include "data/record/presentStamp.h"
 
 using namespace Qt::StringLiterals;
 
@@ -43,7 +44,7 @@ void ShowLevelBadge(TarskButton *badge, const QString &link) {
 void RegisterAlertComment(const QString &machine, const QString &subject, const QString &prompt, int level) {
     Regi entry;
     entry.Level = quint8(level);
-    entry.DateTime = VarnekUtiCommon::GetNowStamp();
+    entry.DateTime = modMain::PresentStamp(machine);
     entry.Id_Mach = machine;
     entry.Subject = subject + u": "_s;
     entry.Destination = CurrentPerson().SPCGetResp();

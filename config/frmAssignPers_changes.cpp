@@ -12,6 +12,7 @@
 #include "data/area/links.h"
 #include "data/people/Pers.h"
 #include "data/people/crewChange.h"
+#include "data/record/presentStamp.h"
 #include "platform/ui/secondPress.h"
 
 using namespace Qt::StringLiterals;
@@ -66,7 +67,7 @@ void frmAssignPers::planTicked() {
 
 // Until somebody types another one it is always now.
 QString frmAssignPers::moment() const {
-    return m_isNow ? VarnekUtiCommon::GetNowStamp() : m_stamp;
+    return m_isNow ? modMain::PresentStamp(m_machines) : m_stamp;
 }
 
 void frmAssignPers::setMoment() {

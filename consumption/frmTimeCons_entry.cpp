@@ -8,6 +8,7 @@
 #include "core/lang/VarnekLan.h"
 #include "core/ui/gridBars.h"
 #include "core/ui/typedValues.h"
+#include "data/record/presentStamp.h"
 #include "data/recordTexts.h"
 #include "production/CheckIn.h"
 
@@ -65,7 +66,7 @@ bool frmTimeCons::isPossible(const QString &stamp) {
     if (modMain::ValidatePeriod({.start = stamp, .windowStart = StrDateTime, .windowEnd = StrDateTimeLimit},
                                 shaSelect))
         return false;
-    if (stamp <= GetNowStamp())
+    if (stamp <= modMain::PresentStamp(StrId_Process))
         return true;
     VarnekLan::ShowMessage(u"FuturDateTimeNotAllowed"_s);
     return false;
@@ -100,7 +101,8 @@ void frmTimeCons::insertNow() {
     const EntryAnswer answer = the<frmEnterNumber>().InputForm(
         {.prompt = prompt + u':', .title = prompt, .type = NumberValue, .proposal = u"0"_s});
     if (!answer.cancelled)
-        insert({.MachDate = StrId_Process + GetNowStamp(), .Cons = float(Regional::CSafeDbl(answer.text))});
+        insert({.MachDate = StrId_Process + modMain::PresentStamp(StrId_Process),
+                .Cons = float(Regional::CSafeDbl(answer.text))});
     cmdIns1Cons->setEnabled(true);
 }
 

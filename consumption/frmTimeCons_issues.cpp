@@ -9,6 +9,7 @@
 #include "core/ui/gridBars.h"
 #include "core/ui/typedValues.h"
 #include "data/consumption/ConsIssueCode.h"
+#include "data/record/presentStamp.h"
 
 using namespace Qt::StringLiterals;
 using namespace VarnekUtiCommon;
@@ -73,7 +74,7 @@ void frmTimeCons::chooseCode(Use use) {
         if (use == FillEntry)
             txtCIssuesId->setText(code);
         else if (use == InsertNow)
-            insertIssue({.MachDate = StrId_Process + GetNowStamp(), .Id_ComI = code});
+            insertIssue({.MachDate = StrId_Process + modMain::PresentStamp(StrId_Process), .Id_ComI = code});
         else if (m_issue.record()) {
             tstc now = *m_issue.record();
             now.Id_ComI = code;

@@ -15,6 +15,7 @@
 #include "data/order/orderOfPieces.h"
 #include "data/people/Pers.h"
 #include "data/record/Tstu.h"
+#include "data/record/presentStamp.h"
 #include "data/recordChanges.h"
 #include "inspections/frmAutoCont.h"
 #include "platform/ui/secondPress.h"
@@ -159,7 +160,7 @@ bool frmAutoCont::RowChange(int row, const QString &person, const Change &change
     trace("RowChange", task, u"line 10"_s);
     if (m_fieldsOf != task.control.Id)
         showFields(row);
-    const QString now = VarnekUtiCommon::GetNowStamp();
+    const QString now = modMain::PresentStamp(task.machine());
     const bool isAnswered = change.setsStatus() && answers(task, change.status);
     const bool wasApproved = task.control.IsApprovedBy(person);
     const auto apply = [&](Ctrl &control) {
@@ -219,7 +220,7 @@ bool frmAutoCont::follow(const ListedTask &row, Changed &changed) {
 void frmAutoCont::setState(const QString &machine, const QString &timeUsage, Changed &changed) {
     Tstu present;
     if (timeUsage.isEmpty() ||
-        (present.GetStatusByTime(machine, VarnekUtiCommon::GetNowStamp()) && present.Id_TU == timeUsage))
+        (present.GetStatusByTime(machine, modMain::PresentStamp(machine)) && present.Id_TU == timeUsage))
         return;
     auto &sheet = the<frmTimeSheet>();
     if (sheet.ShowIt(
@@ -403,6 +404,6 @@ void frmAutoCont::runFieldButton() {
     const QString machine = chosenMachine();
     if (machine.isEmpty())
         return;
-    if (const auto order = orderOfPieces::atWork(machine, VarnekUtiCommon::GetNowStamp()))
+    if (const auto order = orderOfPieces::atWork(machine, modMain::PresentStamp(machine)))
         m_fields.RunFieldButton(machine, {}, order->OrderId.section(u'-', 0, 0));
 }

@@ -13,6 +13,7 @@
 #include "data/realTime.h"
 #include "data/record/Regi.h"
 #include "data/record/Tspr.h"
+#include "data/record/presentStamp.h"
 #include "data/record/productionRegistration.h"
 #include "data/recordChanges.h"
 #include "platform/regional.h"
@@ -89,7 +90,7 @@ void tell(const Recommendation &recommendation, const QString &link, const QStri
     if (!Regi::DeleteRecommendations(link))
         record::tellRefused(VarnekLan::TranslateText(u"cmdRegistry"_s).toLower());
     Regi entry{.Destination = program().person.Id,
-               .DateTime = VarnekUtiCommon::GetNowStamp(),
+               .DateTime = modMain::PresentStamp(machine),
                .Level = recommendation.kind,
                .Id_Author = u"CENTRAL"_s,
                .Id_Mach = machine,

@@ -1,10 +1,10 @@
 #include "production/CheckIn.h"
 
-#include "core/common/VarnekUtiCommon.h"
 #include "core/lang/VarnekLan.h"
 #include "core/system/ProgramState.h"
 #include "data/people/Pers.h"
 #include "data/people/checkIn.h"
+#include "data/record/presentStamp.h"
 
 using namespace Qt::StringLiterals;
 
@@ -20,7 +20,7 @@ bool CheckIn::apply() {
     if (!m_change)
         return true;
     QString error;
-    const bool isIn = modMain::ApplyPersonsInOut(*m_change, VarnekUtiCommon::GetNowStamp(), error);
+    const bool isIn = modMain::ApplyPersonsInOut(*m_change, modMain::PresentStamp(m_change->machine), error);
     if (!isIn && !error.isEmpty())
         VarnekLan::ShowMessage(u"79"_s, error);
     return isIn;

@@ -139,7 +139,7 @@ bool frmTimeProduct::isWithinLimits(const Tspr &before, double total, const QStr
 }
 
 void frmTimeProduct::modifyOne(const ListedProduction &record, const QString &stamp, RecordRights &rights) {
-    constexpr quint8 changed = 2; // Tspr.Paused
+    constexpr quint8 paused = 1, changed = 2; // Tspr.Paused
     ChangedProduction change;
     change.prodTypeBefore = record.prodType;
     change.isReported = isReportedToErp();
@@ -196,7 +196,10 @@ void frmTimeProduct::modifyOne(const ListedProduction &record, const QString &st
     if (!isWithinLimits(change.before, after.Qt, stamp))
         return;
 
-    after.Paused = after.Id_Prod != record.Id_Prod || fieldsChanged ? changed : 0;
+    if (after.Id_Prod != record.Id_Prod || fieldsChanged)
+        after.Paused = changed;
+    else if (after.Paused == paused) // a change of product stays one at another time
+        after.Paused = 0;
     change.prodType = BytProdType;
     if (RewriteProduction(change) != ChangeResult::Changed)
         return;

@@ -220,9 +220,9 @@ std::optional<double> CountedAs(const Tspr &record, const QString &product, cons
     return asFarAsItDiffers(record.Qt, before, now);
 }
 
-// A change of product went on to the linked machines. What was a mistake here was one there, too, unless they
-// have made something since.
-static void takeBackOnLinkedMachines(const Tspr &mistaken) {
+// A change of product went on to the linked machines. What was a mistake here was one there, too, and what
+// began at another time: without a time it is deleted. Where they have made something since, it stays.
+static void correctLinkedMachines(const Tspr &mistaken, const QString &stamp) {
     constexpr quint8 newProduct = 2; // Tspr.Paused
     if (mistaken.Paused != newProduct)
         return;
@@ -230,15 +230,24 @@ static void takeBackOnLinkedMachines(const Tspr &mistaken) {
     modScheOperations::CollectLinkedMachines(mistaken.Machine(), machines);
     machines.removeAll(mistaken.Machine());
     for (const QString &machine : std::as_const(machines)) {
-        const Tspr last = record::load<Tspr>({.table = u"TSPR"_s,
-                                              .where = machineRange(machine),
-                                              .orderBy = u"MachDate DESC,Id DESC"_s,
-                                              .limit = 1})
-                              .value(0);
-        const bool isSame = last.DateTime() == mistaken.DateTime() && last.Id_Prod == mistaken.Id_Prod;
-        if (isSame && last.Qt == 0 &&
-            DeleteProduction(last, modMain::GoodProduct, false) == DeleteResult::Deleted)
-            modScheOperations::tellResult(machine, last.DateTime());
+        const QList<Tspr> latest = record::load<Tspr>({.table = u"TSPR"_s,
+                                                       .where = machineRange(machine),
+                                                       .orderBy = u"MachDate DESC,Id DESC"_s,
+                                                       .limit = 2});
+        const Tspr last = latest.value(0);
+        if (last.DateTime() != mistaken.DateTime() || last.Id_Prod != mistaken.Id_Prod || last.Qt != 0)
+            continue;
+        bool isCorrected = false;
+        if (stamp.isEmpty()) {
+            isCorrected = DeleteProduction(last, modMain::GoodProduct, false) == DeleteResult::Deleted;
+        } else if (stamp > latest.value(1).DateTime()) {
+            ChangedProduction moved{.before = last, .after = last};
+            moved.after.MachDate = machine + stamp;
+            isCorrected = RewriteProduction(moved) == ChangeResult::Changed;
+        }
+        if (isCorrected)
+            modScheOperations::tellResult(machine, stamp.isEmpty() ? last.DateTime()
+                                                                   : std::min(stamp, last.DateTime()));
     }
 }
 
@@ -261,8 +270,9 @@ ChangeResult RewriteProduction(ChangedProduction &change) {
     const bool isStored = store(change);
     if (isStored && change.isReported)
         erpLedger::settle(newPerformance(reportOf(after, change.before, change.fields)), answer);
-    if (isStored && after.Id_Prod != change.before.Id_Prod)
-        takeBackOnLinkedMachines(change.before);
+    const bool isOtherProduct = after.Id_Prod != change.before.Id_Prod;
+    if (isStored && (isOtherProduct || after.MachDate != change.before.MachDate))
+        correctLinkedMachines(change.before, isOtherProduct ? QString() : after.DateTime());
     if (isStored)
         return ChangeResult::Changed;
     if (change.isReported && after.Id_Sync != change.before.Id_Sync) { // it has heard of what is not so
@@ -402,7 +412,7 @@ DeleteResult DeleteProduction(const Tspr &record, int prodType, bool isReported)
         return runInTransaction([&] { return removeAll(record, movements, prodType, withOrder, failed); });
     };
     if (remove(true) || (failed.isEmpty() && remove(false))) {
-        takeBackOnLinkedMachines(record);
+        correctLinkedMachines(record, {});
         return DeleteResult::Deleted;
     }
     tellNotSaved(failed);

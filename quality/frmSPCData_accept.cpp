@@ -5,6 +5,7 @@
 #include "core/system/ProgramState.h"
 #include "data/quality/MeasSet.h"
 #include "data/quality/modSPCCommon.h"
+#include "data/record/presentStamp.h"
 #include "data/recordChanges.h"
 #include "quality/frmSPCData.h"
 
@@ -16,9 +17,9 @@ void frmSPCData::accept() {
     const ui::WaitCursor wait(this);
     const QString lot = m_fieldStamps.value(cmbFieldValues->listIndex());
     const QString alert = VarnekUtiCommon::StampOf(m_alerts.section(u';', 0, 0));
-    const QString until = !lot.isEmpty() ? lot : !alert.isEmpty() ? alert : VarnekUtiCommon::GetNowStamp();
+    const QString until = !lot.isEmpty() ? lot : !alert.isEmpty() ? alert : modMain::PresentStamp(machine());
     // One moment for all of them: it is part of their key.
-    const QString moment = lot.isEmpty() && alert.isEmpty() ? stamp() : until;
+    const QString moment = lot.isEmpty() && alert.isEmpty() && !m_moment.isEmpty() ? m_moment : until;
     if (!store(moment))
         return;
     const QList<SampleSheet::Column> columns = m_sheet.columns();

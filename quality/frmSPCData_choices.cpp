@@ -14,6 +14,7 @@
 #include "data/people/Pers.h"
 #include "data/quality/MeasSet.h"
 #include "data/record/activeProduction.h"
+#include "data/record/presentStamp.h"
 #include "platform/regional.h"
 #include "quality/frmSPCData.h"
 
@@ -64,7 +65,7 @@ void frmSPCData::keepFocus(const std::function<void()> &fill) {
 // --- The moment
 
 QString frmSPCData::stamp() const {
-    return m_moment.isEmpty() ? VarnekUtiCommon::GetNowStamp() : m_moment;
+    return m_moment.isEmpty() ? modMain::PresentStamp(machine()) : m_moment;
 }
 
 void frmSPCData::showMoment(const QString &stamp) {

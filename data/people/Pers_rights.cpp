@@ -9,6 +9,7 @@
 #include "data/people/Shif.h"
 #include "data/people/Tspe.h"
 #include "data/people/Tste.h"
+#include "data/record/presentStamp.h"
 
 using namespace Qt::StringLiterals;
 
@@ -98,7 +99,7 @@ QList<Pers::Candidate> Pers::LoadIdPass() {
 bool Pers::CheckIfUserMustBeIn(const QString &machine, const QString &person, qint64 roles) {
     if (VarnekUtiCommon::IsBitSet(roles, Supervisor) || program().options.ForceInOut == 0)
         return false;
-    return !Tspe().ProcessActPersons(machine, VarnekUtiCommon::GetNowStamp()).split(u',').contains(person);
+    return !Tspe().ProcessActPersons(machine, modMain::PresentStamp(machine)).split(u',').contains(person);
 }
 
 bool Pers::ResponsibleValidated(const QString &modifier, QStringList &candidates) {
@@ -117,7 +118,7 @@ bool Pers::ResponsiblesActive(const QString &machine, const QString &line, const
         return true;
     if (!line.isEmpty() && settle(personsWithLineRole(line, role)))
         return true;
-    const QString team = Tste::MachineActTeam(machine, VarnekUtiCommon::GetNowStamp());
+    const QString team = Tste::MachineActTeam(machine, modMain::PresentStamp(machine));
     return settle(responsibleOf(u"Team"_s, team, u"Id_Resp"_s)) ||
            settle(responsibleOf(u"Shif"_s, Shif::PresentPeriod(machine).shift, u"Id_Resp"_s));
 }

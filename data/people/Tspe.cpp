@@ -6,6 +6,7 @@
 #include "core/db/runInTransaction.h"
 #include "core/lang/VarnekLan.h"
 #include "data/people/clockRecords.h"
+#include "data/record/presentStamp.h"
 #include "data/recordTexts.h"
 
 using namespace Qt::StringLiterals;
@@ -58,7 +59,7 @@ QList<Tspe> Tspe::WrongLists(const QString &machine, const QString &stamp, const
 bool Tspe::OperNamesUpdate(const QString &machine, const QString &stamp, const QString &persons,
                            QString *error) const {
     // What is planned lies ahead.
-    const QString last = Plan ? QString(14, u'9') : VarnekUtiCommon::GetNowStamp();
+    const QString last = Plan ? QString(14, u'9') : modMain::PresentStamp(machine);
     const QList<Tspe> wrong = WrongLists(machine, stamp, last, persons);
     bool done = wasAnswered();
     QString reason = done ? QString() : QString::number(edb().GetLastError(0)) + u'-' + code();

@@ -5,6 +5,7 @@
 #include "core/db/runInTransaction.h"
 #include "core/localstore/VarnecPDB.h"
 #include "data/people/clockRecords.h"
+#include "data/record/presentStamp.h"
 #include "data/recordChanges.h"
 #include "data/recordTexts.h"
 
@@ -58,7 +59,7 @@ bool Tste::MngTeams(const QString &machine, const QString &moment, const QString
 }
 
 bool Tste::AutoInsertTeamUponUser(const QString &machine, const QString &team) {
-    return MngTeams(machine, VarnekUtiCommon::GetNowStamp(), team);
+    return MngTeams(machine, modMain::PresentStamp(machine), team);
 }
 
 bool Tste::ClockOutEverywhere(const QString &team) {

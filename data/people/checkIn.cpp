@@ -16,6 +16,7 @@
 #include "data/people/Tspe.h"
 #include "data/people/rights.h"
 #include "data/record/activeProduction.h"
+#include "data/record/presentStamp.h"
 #include "data/record/timeUsageAt.h"
 #include "data/recordsById.h"
 
@@ -36,7 +37,7 @@ Tspe sheetOf(const InOutQuestion &question) {
 }
 
 QString momentOf(const InOutQuestion &question) {
-    return question.stamp.isEmpty() ? VarnekUtiCommon::GetNowStamp() : question.stamp;
+    return question.stamp.isEmpty() ? modMain::PresentStamp(question.machine) : question.stamp;
 }
 
 // --- Too many persons
@@ -221,7 +222,7 @@ bool MngOperNames_GUI(const InOutQuestion &question, const Roster &active, InOut
 bool MakeUserInOut_GUI(const InOutQuestion &question, InOutDecision &decision, bool &limitConfirmed) {
     InOutQuestion complete = question;
     Roster active;
-    modMain::ProcessActivePersons(question.machine, question.add, VarnekUtiCommon::GetNowStamp(),
+    modMain::ProcessActivePersons(question.machine, question.add, modMain::PresentStamp(question.machine),
                                   question.person, question.share, active, complete.wanted);
     if (!wasAnswered()) { // else those who are there would leave
         VarnekLan::ShowMessage(u"DatabaseAway"_s);

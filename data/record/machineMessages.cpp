@@ -1,8 +1,8 @@
 #include "data/record/machineMessages.h"
 
-#include "core/common/VarnekUtiCommon.h"
 #include "core/localstore/VarnecPDB.h"
 #include "data/people/Tspe.h"
+#include "data/record/presentStamp.h"
 
 using namespace Qt::StringLiterals;
 
@@ -12,7 +12,7 @@ QString modMain::TellPersons(QStringList persons, Regi message) {
     QString link;
     for (const QString &person : std::as_const(persons)) {
         message.Destination = person;
-        message.DateTime = VarnekUtiCommon::GetNowStamp();
+        message.DateTime = PresentStamp(message.Id_Mach);
         Regi(message).Insert(&link);
     }
     return link;
@@ -20,7 +20,7 @@ QString modMain::TellPersons(QStringList persons, Regi message) {
 
 QString modMain::TellErpRefusal(const QString &machine, const QString &record, const QString &error) {
     constexpr quint8 erpFailure = 15;
-    QString persons = Tspe().ProcessActPersons(machine, VarnekUtiCommon::GetNowStamp());
+    QString persons = Tspe().ProcessActPersons(machine, PresentStamp(machine));
     if (persons.isEmpty())
         persons = VarnecPDB::LookupFieldValue(u"Mach"_s, u"Id="_s + machine, u"Resps"_s);
     return TellPersons(persons.split(u',', Qt::SkipEmptyParts),

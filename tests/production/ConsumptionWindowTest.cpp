@@ -2,6 +2,7 @@
 #include "app/choices.h"
 #include "app/screens.h"
 #include "consumption/frmTimeCons.h"
+#include "data/people/checkIn.h"
 #include "platform/regional.h"
 #include "tests/production/ProductionTest.h"
 #include "tests/support/WaitingMessages.h"
@@ -280,4 +281,28 @@ TEST_F(ConsumptionWindowTest, ALinkLeadsToItsRecordWhateverIsShown) {
     auto &titles = control<ui::FlexGrid>(u"mshCIssues"_s);
     titles.setRow(0);
     EXPECT_EQ(titles.cellBackColor(), modCommon::PresentColor(modCommon::YELLOW));
+}
+
+// It is ten past two for the second time; twenty minutes ago it was ten to three.
+TEST_F(ConsumptionWindowTest, InTheHourThatComesTwiceEntriesFollowTheLastOne) {
+    program().options.ForceInOut = 1;
+    const auto mustComeIn = [] { return Pers::CheckIfUserMustBeIn(u"IM03"_s, u"JKELLER"_s, 0); };
+    for (const QTime time : {QTime(2, 50), QTime(2, 10)}) {
+        setTime({2024, 10, 27}, time);
+        EXPECT_EQ(mustComeIn(), time.minute() == 50);
+        if (mustComeIn()) {
+            auto decision = modGUI_Uti::CheckIfIn_GUI(u"IM03"_s, u"JKELLER"_s);
+            QString error;
+            ASSERT_TRUE(decision &&
+                        modMain::ApplyPersonsInOut(*decision, VarnekUtiCommon::GetNowStamp(), error));
+        }
+        ASSERT_TRUE(window.ShowIt({.machine = u"IM03"_s}));
+        willType({localform::numberText(time.minute())});
+        press(u"cmdIns1Cons"_s);
+    }
+    EXPECT_EQ(told, QStringList(text(u"ForceInOut"_s)));
+    EXPECT_EQ(
+        rows(
+            u"SELECT GROUP_CONCAT(Cons ORDER BY MachDate) FROM z9tsco WHERE MachDate LIKE 'IM03202410270250%'"_s),
+        u"50,10"_s);
 }

@@ -141,18 +141,36 @@ TEST_F(RecordingTest, ACorrectionKeepsWhatWasCounted) {
     EXPECT_EQ(ownRecords(), u"4711\tHOUS100\t8\t16"_s) << told.join(u'|').toStdString();
 }
 
-// A mistaken change of product went on to the next machine, which hasn't made anything since.
-TEST_F(RecordingTest, AMistakeIsTakenBackOnLinkedMachines) {
+// A change of product went on to the next machine, which hasn't made anything since. Its time is corrected
+// twice, also to before what was made there; then it was a mistake.
+TEST_F(RecordingTest, CorrectedChangesOfProductAreCorrectedOnLinkedMachines) {
     const QString stamp = VarnekUtiCommon::GetNowStamp();
-    rows(u"UPDATE z9mach SET MachNext=IF(Id='PK01','IM01,IM02','');"
-         "INSERT INTO z9tspr (Id,MachDate,Id_Prod,Paused) VALUES ('R','PK01%1','HOUS100',2);"
-         "INSERT INTO z9tspr (Id,MachDate,Id_Prod,QT) VALUES ('1','IM01%1','HOUS100',0),"
-         "('2','IM02%1','HOUS100',0),('3','IM02%2','HOUS100',5)"_s.arg(
-             stamp, VarnekUtiCommon::StampAfter(stamp, 1)));
-    Tspr mistaken;
-    ASSERT_TRUE(mistaken.GetRecord(u"R"_s));
-    EXPECT_EQ(DeleteProduction(mistaken, modMain::GoodProduct, false), DeleteResult::Deleted);
-    EXPECT_EQ(rows(u"SELECT GROUP_CONCAT(Id) FROM z9tspr WHERE Id IN ('R','1','2','3')"_s), u"2,3"_s);
+    const auto at = [&](int seconds) { return VarnekUtiCommon::StampAfter(stamp, seconds); };
+    rows(u"UPDATE z9mach SET MachNext=IF(Id='PK01','IM01,IM02','');DELETE FROM z9tspr WHERE "
+         u"MachDate>='IM01%3' "
+         "AND MachDate<'IM02';"
+         "INSERT INTO z9tspr (Id,MachDate,PN,Id_Prod,Paused) VALUES ('R','PK01%1','%4','BOX150',2);"
+         "INSERT INTO z9tspr (Id,MachDate,Id_Prod,QT) VALUES ('0','IM01%3','BOX150',5),"
+         "('1','IM01%1','BOX150',0),('2','IM02%1','BOX150',0),('3','IM02%2','BOX150',5)"_s.arg(
+             stamp, at(1), at(-30), orderId));
+    const auto onLinkedMachines = [] {
+        return rows(
+            u"SELECT GROUP_CONCAT(Id,RIGHT(MachDate,14) ORDER BY Id) FROM z9tspr WHERE Id IN ('1','2')"_s);
+    };
+    ASSERT_TRUE(window.ShowIn(u"R"_s, nullptr));
+    press(u"cmdEditProd"_s);
+    QString there = stamp;
+    for (const int seconds : {-10, -20, -40}) {
+        enter(u"txtTime"_s, VarnekUtiCommon::StampToTimeText(at(seconds)));
+        press(u"cmdModify"_s);
+        there = seconds < -30 ? there : at(seconds);
+        EXPECT_EQ(rows(u"SELECT RIGHT(MachDate,14) FROM z9tspr WHERE Id='R'"_s), at(seconds));
+        EXPECT_EQ(onLinkedMachines(), u"1%1,2%2"_s.arg(there, stamp)) << told.join(u'|').toStdString();
+    }
+    enter(u"txtTime"_s, VarnekUtiCommon::StampToTimeText(there));
+    press(u"cmdModify"_s);
+    press(u"cmdDelete"_s);
+    EXPECT_EQ(onLinkedMachines(), u"2"_s + stamp) << told.join(u'|').toStdString();
 }
 
 TEST_F(RecordingTest, ARecordCountsForTheOrderOfItsTime) {
