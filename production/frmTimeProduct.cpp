@@ -125,7 +125,11 @@ void frmTimeProduct::connectControls() {
     // The order of a record that somebody has chosen; what was just made leads to what comes next.
     command(cmdNextProduct, [this] { showOrders(true, m_hasChosen); });
     command(cmdPaused, [this] { SetPauseState(false); });
-    command(cmdEditProd, [this] { SetEditorMode(Toggle); });
+    command(cmdEditProd, [this] {
+        if (!m_isEditing && singleRow() > 0) // what was typed for something else, and left, is none of it
+            LoadRowIntoEntry(singleRow());
+        SetEditorMode(Toggle);
+    });
     command(cmdInsert, [this] { insertFromEntries(); });
     command(cmdModify, [this] { modify(); });
     command(cmdDelete, [this] { deleteSelected(); });
@@ -288,6 +292,7 @@ void frmTimeProduct::readRules() {
     const bool hasOtherVariables = std::exchange(m_calculation, calculation).Vars != calculation.Vars;
     if (hasOtherVariables) {
         setUpColumns();
+        unselectRows(); // the entries are others now
         reload();
     }
 }

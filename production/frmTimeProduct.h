@@ -129,6 +129,9 @@ private:
     int singleRow() const;              // -1: none or several are selected
     int chosenRow() const;              // the same, without the one just made
     int rowOf(const QString &id) const; // 0: it is not there
+    void follow(const QList<ListedProduction> &chosen);
+    void endSelection();
+    void startAnew(); // the entries, too
     void unselectRows();
     void LoadRowIntoEntry(int row, QString standard = {}); // empty: the one of that moment
     void OfferRunningOrder(const ListedProduction &record);
@@ -139,6 +142,8 @@ private:
     void txtProductId_LostFocus();
     void leaveOrder();
     void timeChanged();
+    QList<ui::TextBox *> entryBoxes() const;
+    QStringList entryTexts() const;
     void EnableQuantityBoxes();
     void EnableEntryBoxes(bool enabled);
     void SetTimeBox(const QString &stamp = {});
@@ -209,7 +214,6 @@ private:
     bool countsForOrder(const QString &stamp); // or the person says that it needn't
     bool isWithinLimits(const Tspr &before, double total, const QString &stamp);
     void propagate(const Tspr &record, const QString &standard, const QString &detail);
-    void showChange(const ListedProduction &record, const ChangedProduction &change);
     void modifyMany(const QList<ListedProduction> &records);
     bool takeOverFromOrder(const ListedProduction &record, const QString &timeUsage,
                            ChangedProduction &change);
@@ -245,6 +249,7 @@ private:
     FieldsPanel m_fields{this};
 
     QList<ListedProduction> m_rows; // the records of the list
+    QStringList m_shown;            // what the entries say of the chosen record, before somebody types
     Calcs m_calculation;            // of the machine's quantities
     QString StrLastProductId;
     QString StrLastOrder;

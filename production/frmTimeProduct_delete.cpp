@@ -52,14 +52,7 @@ void frmTimeProduct::deleteSelected() {
         Macs::QuickUpdSet(StrId_Process, 0, true);
     modScheOperations::tellResult(StrId_Process, firstChanged);
     tellChanged(firstChanged);
-    mshProducts->setRow(0);
-    unselectRows();
-    cmdModify->setEnabled(false);
-    cmdDelete->setEnabled(false);
-    cmdURL->hide();
-    graRecommendation->hide();
-    ClearQuantities();
-    m_fields.ResetFieldSet();
+    startAnew();
     if (isOutdated)
         reload();
 }

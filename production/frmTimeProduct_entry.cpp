@@ -53,6 +53,17 @@ QString frmTimeProduct::quantityTitle(int box) const {
     return mshProducts->cellText(0, FirstRawColumn + box) + (BolInPct ? u" (%)"_s : QString());
 }
 
+QList<ui::TextBox *> frmTimeProduct::entryBoxes() const {
+    return {txtProductId, txtPN, txtTime, txtQ(0), txtQ(1), txtQ(2)};
+}
+
+QStringList frmTimeProduct::entryTexts() const {
+    QStringList texts;
+    for (const ui::TextBox *box : entryBoxes())
+        texts << box->text();
+    return texts;
+}
+
 // --- Product and order
 
 void frmTimeProduct::entryTaken(int operation, const QString &) {

@@ -13,6 +13,7 @@
 #include "data/order/orderOfPieces.h"
 #include "data/order/sche.h"
 #include "data/people/Pers.h"
+#include "data/recordChanges.h"
 #include "data/recordTexts.h"
 #include "data/recordValues.h"
 #include "production/frmTimeProduct.h"
@@ -80,24 +81,61 @@ void frmTimeProduct::reload() {
     if (!hasRead(rows))
         return;
     m_grouper.reset();
-    m_fields.ResetFieldSet();
-    m_fields.ShowFieldsPanel(false);
-    cmdURL->hide();
-    cmdModify->setEnabled(false);
-    cmdDelete->setEnabled(false);
+    const QList<ListedProduction> chosen = selectedRecords();
     {
         const ui::RedrawOff quiet(*mshProducts);
-        emptyList();
+        mshProducts->clear();
         for (int col = 0; col < mshProducts->cols(); ++col)
             mshProducts->setCellColors(0, col, -1, -1);
         VarnekUti::FillGridFromRows(rows, mshProducts);
         m_rows = found.first(std::min<qsizetype>(found.size(), mshProducts->rows() - 1));
         repaintRows(); // the squares before the names take room, too
         VarnekUti::AutoFitGridColumns(mshProducts, {LinkColumn}, 0);
-        mshProducts->setRow(0);
         mshProducts->setTopRow(mshProducts->rows() - 1); // the newest are in view
     }
+    follow(chosen);
     ReadFlashColour();
+}
+
+// What was chosen stays so, as long as it is there. The entries show what others have made of it, and keep
+// what this person has typed.
+void frmTimeProduct::follow(const QList<ListedProduction> &chosen) {
+    if (chosen.isEmpty())
+        return endSelection();
+    if (std::ranges::any_of(chosen, [this](const auto &record) { return rowOf(record.Id) < 1; }))
+        return startAnew();
+    for (const ListedProduction &record : chosen)
+        mshProducts->setCellText(rowOf(record.Id), MarkColumn, u"1"_s);
+    const int row = rowOf(chosen.last().Id);
+    mshProducts->setRow(row);
+    mshProducts->ensureRowVisible(row);
+    repaintRows();
+    if (chosen.size() > 1 || record::isSameToPeople<Tspr>(listed(row), chosen.first()))
+        return;
+    const QStringList former = m_shown, typed = entryTexts();
+    LoadRowIntoEntry(row);
+    for (qsizetype i = 0; i < typed.size(); ++i) {
+        if (typed[i] != former.value(i) && m_shown[i] == former.value(i))
+            entryBoxes()[i]->setText(typed[i]);
+    }
+    txtProductId_LostFocus();
+}
+
+// No record is there for the commands.
+void frmTimeProduct::endSelection() {
+    mshProducts->setRow(0);
+    cmdModify->setEnabled(false);
+    cmdDelete->setEnabled(false);
+    cmdURL->hide();
+    graRecommendation->hide();
+    m_fields.ResetFieldSet();
+    m_fields.ShowFieldsPanel(false);
+}
+
+void frmTimeProduct::startAnew() {
+    endSelection();
+    unselectRows();
+    ClearQuantities();
 }
 
 void frmTimeProduct::repaintRows() {
@@ -121,8 +159,8 @@ void frmTimeProduct::markRows(int row, int shift) {
             mshProducts->setCellText(other, MarkColumn, u"1"_s);
     };
     if (shift != ui::CtrlKey) {
-        const bool wasMarked = isMarked(row);
-        if (!chkMultiselect->isTicked() || !m_isEditing) // only the editor shows the box
+        const bool wasMarked = m_hasChosen && isMarked(row); // the one just made was marked by itself
+        if (!chkMultiselect->isTicked() || !m_isEditing)     // only the editor shows the box
             modGUI_Uti::UncheckAllRows(mshProducts, MarkColumn);
         mshProducts->setCellText(row, MarkColumn, wasMarked ? u"0"_s : u"1"_s);
         return;
@@ -213,6 +251,7 @@ bool frmTimeProduct::selectRecord(const QString &id) {
 }
 
 void frmTimeProduct::LoadRowIntoEntry(int row, QString standard) {
+    const ScopedValue filling(BolFilling, true);
     const ListedProduction record = listed(row);
     txtPN->setText(record.PN);
     if (record.Id_Prod != txtProductId->text()) {
@@ -226,6 +265,7 @@ void frmTimeProduct::LoadRowIntoEntry(int row, QString standard) {
         txtQ(box)->setText(isInUse(box)
                                ? VarnekUtiCommon::FieldToText(quantities[size_t(box)] * (BolInPct ? 100 : 1))
                                : QString());
+    m_shown = entryTexts();
     lblQa->setCaption(hasSeveralQuantities() ? QString() : quantityTitle(0));
     if (lblTarget->visible())
         ShowTarget();

@@ -144,12 +144,8 @@ void frmTimeProduct::modifyOne(const ListedProduction &record, const QString &st
     change.prodTypeBefore = record.prodType;
     change.isReported = isReportedToErp();
     const Present present = readPresent(record, change.before);
-    if (present == Present::Changed) { // it stays chosen, as it is now
-        reload();
-        selectRecord(record.Id);
-    }
     if (present != Present::AsListed)
-        return;
+        return present == Present::Changed ? reload() : void();
     // Its own moment counts, and so does the present one.
     const QString last =
         std::max(record.DateTime(),
@@ -205,7 +201,7 @@ void frmTimeProduct::modifyOne(const ListedProduction &record, const QString &st
         return;
 
     const bool wasNewest = record.Id == listed(mshProducts->rows() - 1).Id;
-    showChange(record, change);
+    reload();
     const bool isOtherProduct = after.Id_Prod != change.before.Id_Prod;
     if (change.prodType == modMain::GoodProduct && (isOtherProduct || fieldsChanged))
         propagate(after, standard, u"(2)"_s);
@@ -231,21 +227,4 @@ void frmTimeProduct::propagate(const Tspr &record, const QString &standardId, co
         .machine = StrId_Process, .stamp = record.DateTime(), .product = record.Id_Prod};
     if (modScheOperations::PropagateProduction(source, linked) != modScheOperations::Propagated)
         tellNotSaved(u"ImputProduct"_s, detail);
-}
-
-void frmTimeProduct::showChange(const ListedProduction &record, const ChangedProduction &change) {
-    const Tspr &after = change.after;
-    const int row = rowOf(record.Id);
-    if (row < 1 || after.DateTime() != record.DateTime()) { // it may stand elsewhere
-        reload();
-        selectRecord(record.Id);
-        return;
-    }
-    m_rows[row - 1] = modMain::listedProductions({after}).first();
-    const QStringList cells = m_rows[row - 1].cells.split(u'\t');
-    const ui::RedrawOff quiet(*mshProducts);
-    for (int col = 0; col < MarkColumn; ++col)
-        mshProducts->setCellText(row, col, cells.value(col));
-    repaintRows();
-    VarnekUti::AutoFitGridColumns(mshProducts, {LinkColumn}, 0);
 }

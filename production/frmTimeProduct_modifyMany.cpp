@@ -134,6 +134,7 @@ void frmTimeProduct::modifyMany(const QList<ListedProduction> &records) {
     if (!firstChanged.isEmpty()) {
         modScheOperations::tellResult(StrId_Process, firstChanged);
         tellChanged(firstChanged);
+        startAnew();
     }
     if (isOutdated || !firstChanged.isEmpty())
         reload();

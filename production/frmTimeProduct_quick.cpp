@@ -85,17 +85,13 @@ void frmTimeProduct::followShiftWithEntries() {
     const QString stamp = m_isTimeTyped ? GetRecordDateTime() : GetNowStamp();
     if (!BolCurrentPeriod || isCurrentPeriod() || stamp < StrDateTimeLimit)
         return;
-    QList<ui::TextBox *> boxes{txtProductId, txtPN, txtTime};
-    std::ranges::copy(txtQ, std::back_inserter(boxes));
-    QStringList typed;
-    for (const ui::TextBox *box : boxes)
-        typed << box->text();
+    const QStringList typed = entryTexts();
     const bool isTimeTyped = m_isTimeTyped;
     followShift();
     {
         const ScopedValue filling(BolFilling, true);
-        for (qsizetype i = 0; i < boxes.size(); ++i)
-            boxes[i]->setText(typed[i]);
+        for (qsizetype i = 0; i < typed.size(); ++i)
+            entryBoxes()[i]->setText(typed[i]);
         txtProductId_LostFocus();
     }
     m_isTimeTyped = isTimeTyped;
@@ -112,7 +108,7 @@ void frmTimeProduct::quickInsert(int prodType, bool automatic) {
     readRules();
     const OptionState &options = program().options;
     const bool isGood = prodType == modMain::GoodProduct;
-    if (singleRow() < 1 || (isGood && !options.RequestTimeForBadResults))
+    if (chosenRow() < 1 || (isGood && !options.RequestTimeForBadResults))
         unselectRows();
     if (!clockIsTrusted() || CheckEntryFields(false, true)) // the time is asked for where it counts
         return;

@@ -79,6 +79,12 @@ TEST_F(ChosenProductionTest, SeveralRecordsLeaveTheWayFree) {
     press(u"cmdDelete"_s);
     EXPECT_TRUE(control<ui::TextBox>(u"txtTime"_s).enabled() && control(u"cmdInsert"_s).enabled());
     EXPECT_TRUE(control<ui::TextBox>(u"txtQ"_s, 0).enabled());
+
+    pressRow(lastRow());
+    pressRow(lastRow() - 1);
+    enter(u"txtPN"_s, u"X1"_s);
+    press(u"cmdModify"_s);
+    EXPECT_TRUE(control(u"cmdInsert"_s).enabled());
 }
 
 TEST_F(ChosenProductionTest, PausedProductionsAreLeftWithTheWindow) {
@@ -128,7 +134,7 @@ TEST_F(ChosenProductionTest, WhatOthersHaveChangedIsToldFirst) {
     rows(u"UPDATE z9tspr SET Modified='20990101000001' WHERE Id_Author='SHORVAT'"_s);
     press(u"cmdModify"_s);
     EXPECT_EQ(std::exchange(told, {}), QStringList(VarnekLan::GetMessageText(u"ChangedElsewhere"_s)));
-    EXPECT_EQ(box(u"txtQ"_s, 0), u"500"_s) << "it stays chosen";
+    EXPECT_EQ(box(u"txtQ"_s, 0), u"7"_s) << "it stays chosen, and what was typed stays";
     rows(u"UPDATE z9tspr SET Id_Sync='ERP-1',Link='Regi1' WHERE Id_Author='SHORVAT'"_s); // a program's notes
     enter(u"txtQ"_s, u"8"_s, 0);
     press(u"cmdModify"_s);
@@ -173,4 +179,56 @@ TEST_F(ChosenProductionTest, AnOperatorAtAMachineWithoutAProductChoosesOne) {
     EXPECT_TRUE(control(u"cmdIns1Prod"_s).visible());
     EXPECT_FALSE(control(u"cmdDelete"_s).visible());
     EXPECT_EQ(box(u"txtProductId"_s), u"BOX150"_s);
+}
+
+// What is chosen stays so when the list is read again, and keeps what somebody has typed.
+TEST_F(ChosenProductionTest, WhatIsTypedStaysWhileOthersChangeTheRest) {
+    record(u"cmdIns1Prod"_s, u"5"_s);
+    record(u"cmdIns1Prod"_s, u"6"_s);
+    press(u"cmdEditProd"_s);
+    pressRow(lastRow() - 1);
+    enter(u"txtQ"_s, u"0.0004"_s, 0);
+    hand::key(window, Qt::Key_F5);
+    rows(u"UPDATE z9tspr SET PN='X1',Modified='20990101000000' WHERE Id_Author='SHORVAT' AND QT=5"_s);
+    press(u"cmdModify"_s);
+    EXPECT_EQ(std::exchange(told, {}), QStringList(VarnekLan::GetMessageText(u"ChangedElsewhere"_s)));
+    EXPECT_EQ(box(u"txtQ"_s, 0) + box(u"txtPN"_s), u"0.0004X1"_s);
+    press(u"cmdModify"_s);
+    EXPECT_EQ(own(), u"BOX100\t0.0004\tX1\nBOX100\t6\t"_s + orderId) << told.join(u'|').toStdString();
+
+    // Moved to another shift: its quantity is not there to be inserted once more.
+    enter(u"txtQ"_s, u"7"_s, 0);
+    rows(u"UPDATE z9tspr SET MachDate='PK0120240101000000' WHERE PN='X1'"_s);
+    press(u"cmdModify"_s);
+    EXPECT_EQ(box(u"txtQ"_s, 0), u"0"_s);
+    EXPECT_FALSE(control(u"cmdModify"_s).enabled());
+}
+
+TEST_F(ChosenProductionTest, ScrapThatNobodyEnteredIsNoneOfTheChosenPieces) {
+    record(u"cmdIns1Prod"_s, u"5"_s);
+    pressRow(lastRow());
+    willType({}); // leaves the question for the quantity
+    press(u"cmdIns1Scra"_s);
+    choose(u"Nepodarky"_s);
+    press(u"cmdEditProd"_s);
+    enter(u"txtQ"_s, u"4"_s, 0);
+    press(u"cmdModify"_s);
+    EXPECT_EQ(own(), u"BOX100\t4\t"_s + orderId) << told.join(u'|').toStdString();
+}
+
+// Entries have only a time of day: scrap of now doesn't follow what was just entered for yesterday.
+TEST_F(ChosenProductionTest, ScrapInAWeekIsOfToday) {
+    const QDateTime now = Regional::SafeNow();
+    const auto stamp = [&](int hours) { return VarnekUtiCommon::DateToStamp(now.addSecs(3600 * hours)); };
+    logOn(u"ADMIN"_s);
+    ASSERT_TRUE(window.ShowIt({.machine = u"PK01"_s, .from = stamp(-100), .to = stamp(48)}));
+    press(u"cmdEditProd"_s);
+    enter(u"txtTime"_s, VarnekUtiCommon::StampToTimeText(stamp(1)));
+    enter(u"txtQ"_s, u"3"_s, 0);
+    press(u"cmdInsert"_s);
+    willType({u"1"_s});
+    press(u"cmdIns1Scra"_s);
+    choose(rows(u"SELECT Desc_en FROM z9prod WHERE Id='SCRAP'"_s));
+    EXPECT_EQ(rows(u"SELECT MachDate,Id_Prod FROM z9tspr WHERE Id_Author='ADMIN' ORDER BY MachDate"_s),
+              u"PK01%1\tBOX100\nPK01%2\tSCRAP"_s.arg(stamp(-23), stamp(0)));
 }

@@ -132,13 +132,13 @@ TEST_F(RecordingTest, ACorrectionKeepsWhatWasCounted) {
     enter(u"txtPN"_s, u"4711"_s);
     press(u"cmdModify"_s);
     EXPECT_EQ(ownRecords(), u"4711\tBOX100\t7\t70"_s) << told.join(u'|').toStdString();
-    rows(u"INSERT INTO z9mapr (Id,Equiv) VALUES ('PK01-HOUS100',2)"_s);
-    enter(u"txtProductId"_s, u"HOUS100"_s);
+    rows(u"REPLACE INTO z9mapr (Id,Equiv) VALUES ('PK01-BOX150',2)"_s);
+    enter(u"txtProductId"_s, u"BOX150"_s);
     press(u"cmdModify"_s);
-    EXPECT_EQ(ownRecords(), u"4711\tHOUS100\t7\t140"_s) << told.join(u'|').toStdString();
+    EXPECT_EQ(ownRecords(), u"4711\tBOX150\t7\t140"_s) << told.join(u'|').toStdString();
     enter(u"txtQ"_s, u"8"_s, 0);
     press(u"cmdModify"_s);
-    EXPECT_EQ(ownRecords(), u"4711\tHOUS100\t8\t16"_s) << told.join(u'|').toStdString();
+    EXPECT_EQ(ownRecords(), u"4711\tBOX150\t8\t16"_s) << told.join(u'|').toStdString();
 }
 
 // A change of product went on to the next machine, which hasn't made anything since. Its time is corrected
