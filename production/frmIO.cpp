@@ -217,6 +217,7 @@ void frmIO::ShowIt(const Screens::MaterialsRequest &request) {
 }
 
 void frmIO::RefreshWindow() {
+    const auto chosen = listed(selectedRow());
     SelectedRow = -1;
     m_hasRead = true;
     m_materials.clear();
@@ -230,6 +231,8 @@ void frmIO::RefreshWindow() {
     else if (m_caller != OtherWindow)
         LoadParentIO();
     EnableCommands(EditMode, false); // nothing is selected now
+    if (chosen && !chosen->Id.isEmpty())
+        follow(*chosen);
 }
 
 void frmIO::ArrangeForCaller() {

@@ -3,6 +3,7 @@
 #pragma once
 #include "app/frmEnterNumber.h"
 #include "app/screens.h"
+#include "core/ui/ShownTexts.h"
 #include "data/order/Prpr.h"
 #include "data/record/modIO.h"
 #include "data/record/movementChange.h"
@@ -78,7 +79,9 @@ private:
     void connectEntries();
     void SelectPage(Page page);
     void rowPressed();
+    void follow(const modIO::Material &chosen);
     void showSelected();
+    void enableForSelected();
     void loadRow(const modIO::Material &row);
     bool RefChangeRule() const;
     void SetDateTimeFields(const QString &stamp);
@@ -161,6 +164,7 @@ private:
     bool InterfaceIgnored = true; // the ERP system hears nothing of this machine's materials
     Page ActivePage = NoPage;     // the one that is shown
     int SelectedRow = -1;
+    ShownTexts m_entries;    // of that row
     bool BusyFlag = false;   // controls are being filled by the program
     bool SavedGroup = false; // as the viewer of orders left them
     bool SavedResults = false;

@@ -11,6 +11,7 @@
 #include "core/ui/gridBars.h"
 #include "core/ui/grids.h"
 #include "core/ui/typedValues.h"
+#include "data/recordChanges.h"
 #include "platform/regional.h"
 #include "production/CheckIn.h"
 #include "production/frmIO.h"
@@ -29,6 +30,7 @@ void frmIO::connectEntries() {
     ConnectEntry(txtTarget, u"Target"_s, {.type = NumberValue, .maxNumber = most});
     ConnectEntry(txtRef, u"lblRef"_s, {.type = TextValue});
     txtProductId->setLocked(true);
+    m_entries.boxes = {txtDate, txtTime, txtProductId2, txtQT, txtTarget, txtRef};
     connect(txtDate, &ui::Widget::clicked, this, [this] { modGUI_Uti::PickDateForControl(txtDate); });
     connect(txtDate, &ui::TextBox::changed, this, [this] { FieldFormat::OnChange(*txtDate, DateValue); });
     connect(txtTime, &ui::TextBox::changed, this,
@@ -64,7 +66,30 @@ void frmIO::showSelected() {
     const auto row = listed(SelectedRow);
     if (row && m_caller != OtherWindow)
         loadRow(*row);
+    enableForSelected();
+}
+
+void frmIO::enableForSelected() {
+    const auto row = listed(SelectedRow);
     EnableCommands(row ? row->Id2 == ParentId : EditMode, RefChangeAllowed && RefChangeRule());
+}
+
+// The lists were read again. What was chosen stays so, as long as it is there, and keeps what this person has
+// typed.
+void frmIO::follow(const modIO::Material &chosen) {
+    const QList<modIO::Material> materials = m_materials.value(ActivePage);
+    const auto now = std::ranges::find(materials, chosen.Id, &modIO::Material::Id);
+    if (now == materials.end())
+        return ClearEntry();
+    SelectedRow = int(now - materials.begin());
+    grid(ActivePage)->setRow(SelectedRow);
+    grid(ActivePage)->ensureRowVisible(SelectedRow);
+    const bool isSame = record::isSameToPeople<tsio>(*now, chosen);
+    if (!isSame && chkKg->isTicked()) // what was typed in kilograms would count as pieces
+        loadRow(*now);
+    else if (!isSame)
+        m_entries.follow([&] { loadRow(*now); });
+    enableForSelected();
 }
 
 // A second press on the same row ends its selection.
@@ -95,6 +120,7 @@ void frmIO::loadRow(const modIO::Material &row) {
     txtQT->setText(FieldToText(row.counted(row.Qt)));
     txtTarget->setText(FieldToText(row.counted(row.Target)));
     txtRef->setText(row.Ref);
+    m_entries.remember();
     chkConfirm->setValue(int(row.Confirm == 1));
     chkProduce->setValue(int(row.Produce == 1));
     if (EditMode)

@@ -4,6 +4,7 @@
 #include "app/frmEnterNumber.h"
 #include "app/screens.h"
 #include "core/db/ScreenReader.h"
+#include "core/ui/ShownTexts.h"
 #include "fields/FieldsPanel.h"
 #include "platform/ui/CheckBox.h"
 #include "platform/ui/Shape.h"
@@ -142,8 +143,6 @@ private:
     void txtProductId_LostFocus();
     void leaveOrder();
     void timeChanged();
-    QList<ui::TextBox *> entryBoxes() const;
-    QStringList entryTexts() const;
     void EnableQuantityBoxes();
     void EnableEntryBoxes(bool enabled);
     void SetTimeBox(const QString &stamp = {});
@@ -249,7 +248,7 @@ private:
     FieldsPanel m_fields{this};
 
     QList<ListedProduction> m_rows; // the records of the list
-    QStringList m_shown;            // what the entries say of the chosen record, before somebody types
+    ShownTexts m_entries;           // of the chosen one
     Calcs m_calculation;            // of the machine's quantities
     QString StrLastProductId;
     QString StrLastOrder;

@@ -25,6 +25,7 @@ void frmTimeProduct::connectEntries() {
                  {.operation = ProductOfProduction, .type = TextValue, .replaceERPChars = true});
     ConnectEntry(txtPN, u"ProductionOrder"_s, {.type = TextValue});
     ConnectEntry(txtTime, u"lblTime"_s, {.type = TimeWithSecondsValue});
+    m_entries.boxes = {txtProductId, txtPN, txtTime, txtQ(0), txtQ(1), txtQ(2)};
     constexpr int longestOrder = 25;
     txtPN->setMaxLength(longestOrder);
     for (ui::TextBox *quantity : txtQ) {
@@ -51,17 +52,6 @@ void frmTimeProduct::connectEntries() {
 
 QString frmTimeProduct::quantityTitle(int box) const {
     return mshProducts->cellText(0, FirstRawColumn + box) + (BolInPct ? u" (%)"_s : QString());
-}
-
-QList<ui::TextBox *> frmTimeProduct::entryBoxes() const {
-    return {txtProductId, txtPN, txtTime, txtQ(0), txtQ(1), txtQ(2)};
-}
-
-QStringList frmTimeProduct::entryTexts() const {
-    QStringList texts;
-    for (const ui::TextBox *box : entryBoxes())
-        texts << box->text();
-    return texts;
 }
 
 // --- Product and order

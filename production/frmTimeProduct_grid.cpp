@@ -112,12 +112,7 @@ void frmTimeProduct::follow(const QList<ListedProduction> &chosen) {
     repaintRows();
     if (chosen.size() > 1 || record::isSameToPeople<Tspr>(listed(row), chosen.first()))
         return;
-    const QStringList former = m_shown, typed = entryTexts();
-    LoadRowIntoEntry(row);
-    for (qsizetype i = 0; i < typed.size(); ++i) {
-        if (typed[i] != former.value(i) && m_shown[i] == former.value(i))
-            entryBoxes()[i]->setText(typed[i]);
-    }
+    m_entries.follow([&] { LoadRowIntoEntry(row); });
     txtProductId_LostFocus();
 }
 
@@ -265,7 +260,7 @@ void frmTimeProduct::LoadRowIntoEntry(int row, QString standard) {
         txtQ(box)->setText(isInUse(box)
                                ? VarnekUtiCommon::FieldToText(quantities[size_t(box)] * (BolInPct ? 100 : 1))
                                : QString());
-    m_shown = entryTexts();
+    m_entries.remember();
     lblQa->setCaption(hasSeveralQuantities() ? QString() : quantityTitle(0));
     if (lblTarget->visible())
         ShowTarget();

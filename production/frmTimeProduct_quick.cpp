@@ -85,13 +85,13 @@ void frmTimeProduct::followShiftWithEntries() {
     const QString stamp = m_isTimeTyped ? GetRecordDateTime() : GetNowStamp();
     if (!BolCurrentPeriod || isCurrentPeriod() || stamp < StrDateTimeLimit)
         return;
-    const QStringList typed = entryTexts();
+    const QStringList typed = m_entries.texts();
     const bool isTimeTyped = m_isTimeTyped;
     followShift();
     {
         const ScopedValue filling(BolFilling, true);
         for (qsizetype i = 0; i < typed.size(); ++i)
-            entryBoxes()[i]->setText(typed[i]);
+            m_entries.boxes[i]->setText(typed[i]);
         txtProductId_LostFocus();
     }
     m_isTimeTyped = isTimeTyped;

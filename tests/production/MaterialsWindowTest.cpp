@@ -154,6 +154,16 @@ TEST_F(MaterialsWindowTest, WhatSomebodyElseHasCorrectedStays) {
     EXPECT_EQ(told, QStringList());
     EXPECT_EQ(stored(u"PA66"_s), corrected);
 
+    // What is typed stays while somebody else changes the rest.
+    hand::key(form, Qt::Key_Up);
+    enter(u"txtQT"_s, u"0.0004"_s);
+    hand::key(form, Qt::Key_F5);
+    database().run(u"UPDATE z9tsio SET Ref='R-2',Modified='20990101000000' WHERE Id2='%1'"_s.arg(owner));
+    press(u"cmdMod"_s);
+    EXPECT_EQ(std::exchange(told, {}), QStringList(texts(u"ChangedElsewhere"_s)));
+    press(u"cmdMod"_s);
+    EXPECT_EQ(rows(u"SELECT QT,Ref FROM z9tsio WHERE Id2='%1'"_s.arg(owner)), u"0.0004\tR-2"_s);
+
     // Both have answered their questions, and both delete it.
     database().run(u"UPDATE z9prod SET `Group`=1 WHERE Id='%1'"_s.arg(request.product));
     const tsio made{.Id = u"OUT"_s, .MachDate = request.machDate, .Id2 = owner, .IO = 2, .Qt = 4};
