@@ -99,6 +99,7 @@ void frmStock::ShowIt(const Screens::StockRequest &request) {
     const ui::WaitCursor wait(this);
     setCaption(modGUI_Uti::WindowCaption(VarnekLan::TranslateText(u"cmdStock"_s)));
     m_request = request;
+    m_input.GetRecord(request.movement);
     lblProdId->setCaption(request.product);
     lblOrderId->setCaption(request.orderId);
     Prod product;
@@ -367,8 +368,20 @@ void frmStock::accept() {
         BuildGrid();
 }
 
+// Somebody else may have said meanwhile what was used. Whoever has heard of it decides.
+bool frmStock::isInputAsRead() {
+    const tsio seen = std::exchange(m_input, {});
+    if (m_input.GetRecord(m_request.movement) && record::isSameToPeople(m_input, seen))
+        return true;
+    if (!VarnekUti::TellUnanswered({}))
+        VarnekLan::ShowMessage(u"ChangedElsewhere"_s);
+    return false;
+}
+
 // What was stored counts: only what is left stays to be tried again.
 bool frmStock::SaveConsumptions() {
+    if (!isInputAsRead())
+        return false;
     const auto lookUp = [](const QString &table, const QString &condition, const QString &field) {
         return VarnecPDB::LookupFieldValue(table, condition, field);
     };
@@ -391,9 +404,7 @@ bool frmStock::SaveConsumptions() {
     }
     if (!isWhole)
         return false;
-    tsio replaced;
-    if (replaced.GetRecord(m_request.movement))
-        modIO::DeleteMovement(replaced, how); // tells by itself when it can't
+    modIO::DeleteMovement(m_input, how); // tells by itself when it can't
     return true;
 }
 

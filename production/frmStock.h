@@ -52,6 +52,7 @@ private:
     void keyDown(int &code);
 
     void accept();
+    bool isInputAsRead();
     bool SaveConsumptions();
     bool consume(Lot &lot, const modIO::MovementChange &how, const QString &machDate,
                  const QString &reference) const;
@@ -77,6 +78,7 @@ private:
     TarskButton *cmdAccept = nullptr;
 
     Screens::StockRequest m_request;
+    tsio m_input; // that is replaced
     QList<Lot> m_lots;
     double m_consumedBefore = 0; // of the lot that is edited, until something else was accepted
     QStringList m_lotFields;     // definitions of what the fields of a lot say

@@ -77,6 +77,23 @@ TEST_F(StockTest, EachLotBecomesAnInputOfItsOwn) {
     EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9tsio WHERE Id='%1'"_s.arg(input)), u"0"_s);
 }
 
+// Two terminals say from which lots the same input was taken.
+TEST_F(StockTest, AnInputIsReplacedOnce) {
+    open();
+    take(0, u"4"_s);
+    database().run(u"UPDATE z9tsio SET QT=9,Modified='20990101000000' WHERE Id='%1'"_s.arg(input));
+    press(u"cmdAccept"_s);
+    EXPECT_EQ(told.takeLast(), VarnekLan::GetMessageText(u"ChangedElsewhere"_s));
+    press(u"cmdAccept"_s); // he has heard of it
+    const QString inputs = u"SELECT QT FROM z9tsio WHERE Id2='%1' AND Id_Prod='PA66'"_s.arg(owner);
+    EXPECT_EQ(rows(inputs), u"4"_s);
+    open(); // as it was listed before
+    take(0, u"4"_s);
+    press(u"cmdAccept"_s);
+    EXPECT_EQ(told.takeLast(), VarnekLan::GetMessageText(u"ChangedElsewhere"_s));
+    EXPECT_EQ(rows(inputs), u"4"_s);
+}
+
 // Nobody has counted it since it was made.
 TEST_F(StockTest, WhatWasMadeSinceKeepsItsLot) {
     const QString lot = rows(u"SELECT Id FROM z9prof WHERE Id2='PA66' AND Var='LOT'"_s);
