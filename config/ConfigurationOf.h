@@ -104,7 +104,8 @@ protected:
     // another place.
     virtual bool update(const Change &change, QString *reason) {
         if (edb().ExistsRecordById(tableName(), change.now.Id))
-            return record::sendUpdate(tableName(), change.now.Id,
+            return record::isSame(change.former, change.now) || // only what stands elsewhere has changed
+                   record::sendUpdate(tableName(), change.now.Id,
                                       record::changedAssignments(change.former, change.now), reason);
         return hasOnlyMoved(change) || insert(change.now, reason);
     }

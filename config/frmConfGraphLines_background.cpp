@@ -199,9 +199,7 @@ void frmConfGraphLines::upload() {
 // the former one shows again.
 bool frmConfGraphLines::sendImage() {
     const ui::WaitCursor wait(this);
-    modGUI_Uti::ImageChoice image;
-    if (m_newImage.isEmpty() ||
-        modGUI_Uti::StoreImageFile(m_newImage, table(), m_opening.ids.join(u','), image))
+    if (m_newImage.isEmpty() || modGUI_Uti::StoreImageFile(m_newImage, table(), m_opening.ids.join(u',')))
         return true;
     m_newImage.clear();
     m_background.Img = m_stored.Img;

@@ -302,7 +302,7 @@ void frmConfMachines::bindEntries() {
 }
 
 void frmConfMachines::connectEntries() {
-    txtImg->setLocked(true); // the file extension of what was uploaded
+    txtImg->setLocked(true); // the file extension of what was chosen
     m_targets.connectTo(this, [this] { showNextStep(); });
     connect(cmdMore1, &TarskButton::clicked, this,
             [this] { showPage(isPageShown(FirstPage) ? SecondPage : FirstPage); });
@@ -322,7 +322,6 @@ void frmConfMachines::connectEntries() {
 
 QList<ConfiguredMachine> frmConfMachines::readAll() {
     fillChoices();
-    m_pictured.clear();
     m_targets.set({});
     m_wbs.clear();
     showPage(FirstPage);
@@ -405,6 +404,7 @@ ConfiguredMachine frmConfMachines::newRecord() const {
 
 // A new machine after a chosen one keeps what that one is measured by.
 void frmConfMachines::entriesShown() {
+    m_newPicture.clear();
     if (m_shownRow >= 0) {
         const Machine &shown = list()[m_shownRow];
         m_targets.set(shown);
@@ -419,7 +419,13 @@ void frmConfMachines::entriesShown() {
 }
 
 bool frmConfMachines::isEdited() const {
-    return ConfigurationOf::isEdited() || (m_shownRow >= 0 && m_targets.differFrom(list()[m_shownRow]));
+    return ConfigurationOf::isEdited() || !m_newPicture.isEmpty() ||
+           (m_shownRow >= 0 && m_targets.differFrom(list()[m_shownRow]));
+}
+
+// A new picture may have the extension of the former one.
+bool frmConfMachines::isSame(const Machine &former, const Machine &now) const {
+    return ConfigurationOf::isSame(former, now) && now.newPicture.isEmpty();
 }
 
 void frmConfMachines::applyTolerance() {

@@ -9,6 +9,7 @@
 
 struct ConfiguredMachine : Renamable<Mach> {
     qint16 storedOrder = 0; // where the database has it in the lists
+    QString newPicture;     // the file that was chosen here; it goes to the web server with "Accept"
 };
 
 class frmConfMachines : public ConfigurationOf<ConfiguredMachine> {
@@ -25,6 +26,7 @@ protected:
     void columnsLaidOut() override;
     void entriesShown() override;
     bool isEdited() const override;
+    bool isSame(const Machine &former, const Machine &now) const override;
     bool isRight(Machine &typed, const Machine *former) const override;
     void deleteRecord() override;
     void choose(int row, Step step) override;
@@ -65,6 +67,7 @@ private:
     void openFields();
     void createDashboard();
     void selectLinkOrPicture();
+    bool sendPictures();
 
     ui::Label *lblCod = nullptr;
     ui::TextBox *txtId = nullptr;
@@ -148,5 +151,5 @@ private:
     QString m_wbs;
     qint64 m_scheduleFields = 0;
     QString m_pictureFolder;
-    QSet<QString> m_pictured; // codes for which a picture was uploaded since the window was opened
+    QString m_newPicture; // chosen for the machine in the entries
 };

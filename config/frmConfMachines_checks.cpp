@@ -12,7 +12,9 @@ bool frmConfMachines::isRight(Machine &typed, const Machine *former) const {
     typed.WBS = m_wbs;
     typed.ScheduleFields = m_scheduleFields;
     typed.Man = quint8(((former ? former->Man : 0) & ~countingBits) | (typed.Man & countingBits));
-    if (!former && !m_pictured.contains(typed.Id)) // the entries still show another one's
+    if (!m_newPicture.isEmpty())
+        typed.newPicture = m_newPicture;
+    else if (!former) // the entries still show another one's
         typed.Img.clear();
     if (typed.Id == u"0000")
         return refuse(txtId, u"MACH_RESERVED"_s);

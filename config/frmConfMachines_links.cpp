@@ -168,21 +168,33 @@ void frmConfMachines::createDashboard() {
                                  .join(u'|'));
 }
 
-// The former picture goes when the machine is saved.
 void frmConfMachines::selectLinkOrPicture() {
     if (isPageShown(FirstPage)) {
         modMain::SelectDocumentURL(txtURL, cdi1);
         return;
     }
-    const QString id = txtId->text().trimmed().toUpper();
-    if (id.isEmpty()) {
-        refuse(txtId, u"NOTEMPTY"_s);
+    const QString path = modGUI_Uti::ChooseImageFile(cdi1, m_pictureFolder);
+    if (path.isEmpty())
         return;
+    m_newPicture = path;
+    txtImg->setText(path.section(u'.', -1));
+    showNextStep();
+}
+
+// A machine whose new one is refused keeps its former picture.
+bool frmConfMachines::sendPictures() {
+    bool isEachTaken = true;
+    for (int row = 0; row < list().size(); ++row) {
+        Machine machine = list()[row];
+        if (machine.newPicture.isEmpty() ||
+            modGUI_Uti::StoreImageFile(machine.newPicture, u"Mach"_s, machine.Id))
+            continue;
+        isEachTaken = false;
+        const Machine *former = formerOf(machine);
+        machine.Img = former ? former->Img : QString();
+        machine.newPicture.clear();
+        replace(row, machine);
+        afterChange(row, Modified);
     }
-    modGUI_Uti::ImageChoice picture{.folder = m_pictureFolder};
-    if (!modGUI_Uti::UploadImageFile(this, cdi1, u"Mach"_s, id, picture))
-        return;
-    m_pictureFolder = picture.folder;
-    m_pictured.insert(id);
-    txtImg->setText(picture.extension);
+    return isEachTaken;
 }

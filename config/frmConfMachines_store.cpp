@@ -10,11 +10,13 @@
 using namespace Qt::StringLiterals;
 
 bool frmConfMachines::storeRecords(QString &reason) {
+    if (!sendPictures())
+        return false;
     const Changes changes = this->changes();
     if (!ConfigurationOf::storeRecords(reason))
         return false;
     for (const Machine &added : changes.added) {
-        if (added.isRenamed() && !added.Img.isEmpty() && !m_pictured.contains(added.Id))
+        if (added.isRenamed() && !added.Img.isEmpty() && added.newPicture.isEmpty())
             modGUI_Uti::CopyImage(u"Mach"_s, added.storedId, added.Id, added.Img);
     }
     const auto deletePicture = [](const Machine &former) {
@@ -34,6 +36,7 @@ bool frmConfMachines::storeRecords(QString &reason) {
     for (qsizetype i = 0; i < list().size(); ++i) {
         Machine stored = list()[i];
         stored.storedOrder = stored.Order;
+        stored.newPicture.clear();
         replace(int(i), stored);
     }
     // New machines are there at once, also in the person's own lists.

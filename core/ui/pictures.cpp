@@ -47,31 +47,12 @@ QString ChooseImageFile(ui::FileDialog *dialog, QString &folder) {
     return path;
 }
 
-bool StoreImageFile(const QString &path, const QString &table, const QString &recordIds, ImageChoice &image) {
+bool StoreImageFile(const QString &path, const QString &table, const QString &recordIds) {
     const QString extension = path.section(u'.', -1);
-    const QString former = image.extension;
     bool isTaken = false;
-    const QStringList records = recordIds.split(u',', Qt::SkipEmptyParts);
-    for (const QString &record : records) {
-        if (!upload(path, modCommon::JoinKeyParts(table, record, extension)))
-            continue;
-        isTaken = true;
-        // The new picture is safe, so the one that it does not replace can go. On many servers "JPG" and
-        // "jpg" are the same file.
-        QString error;
-        if (!former.isEmpty() && former.compare(extension, Qt::CaseInsensitive) != 0)
-            image.formerIsDeleted = DeleteImage(table, record, former, error);
-    }
-    if (isTaken)
-        image.extension = extension;
+    for (const QString &record : recordIds.split(u',', Qt::SkipEmptyParts))
+        isTaken = upload(path, modCommon::JoinKeyParts(table, record, extension)) || isTaken;
     return isTaken;
-}
-
-bool UploadImageFile(ui::Form *form, ui::FileDialog *dialog, const QString &table, const QString &recordIds,
-                     ImageChoice &image) {
-    const QString path = ChooseImageFile(dialog, image.folder);
-    const ui::WaitCursor wait(form);
-    return !path.isEmpty() && StoreImageFile(path, table, recordIds, image);
 }
 
 bool LoadImageFile(const QString &path, QSize *size) {

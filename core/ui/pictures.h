@@ -6,19 +6,11 @@
 
 namespace modGUI_Uti {
 
-struct ImageChoice {
-    QString folder;               // where the dialog opens; the chosen folder afterwards
-    QString extension;            // of the record's picture, empty for none; changes with the upload
-    bool formerIsDeleted = false; // of the last record that had another picture
-};
 // Lets the user choose a picture that can be shown; empty: none. The folder is where the dialog opens, and
 // the chosen one afterwards.
 QString ChooseImageFile(ui::FileDialog *dialog, QString &folder);
 // Stores it for each of the records (comma list). True when at least one was taken.
-bool StoreImageFile(const QString &path, const QString &table, const QString &recordIds, ImageChoice &image);
-// Both.
-bool UploadImageFile(ui::Form *form, ui::FileDialog *dialog, const QString &table, const QString &recordIds,
-                     ImageChoice &image);
+bool StoreImageFile(const QString &path, const QString &table, const QString &recordIds);
 // Can the file be shown as a picture? Tells the user when it cannot.
 bool LoadImageFile(const QString &path, QSize *size = nullptr);
 bool DeleteImage(const QString &table, const QString &recordId, const QString &extension, QString &error);

@@ -3,7 +3,10 @@
 #include "data/area/DeMa.h"
 #include "data/area/PeMa.h"
 #include "tests/config/ConfigurationTest.h"
+#include "tests/support/HttpServer.h"
 #include "tests/support/WaitingMessages.h"
+
+#include <QFileDialog>
 
 using namespace Qt::StringLiterals;
 
@@ -207,4 +210,56 @@ TEST_F(MachinesTest, AMachineWithAnUnusualCodeCanBeChanged) {
     press(window, u"cmdModify"_s);
     save();
     EXPECT_EQ(stored(u"Id,`Desc`"_s, u"Saw 7"_s), u"Saw 7|Big saw"_s);
+}
+
+// It may have the name of the former one: who leaves without saving keeps that.
+TEST_F(MachinesTest, ANewPictureIsSentWithTheMachine) {
+    const QTemporaryDir folder;
+    const QString path = folder.filePath(u"press.bmp"_s);
+    QPixmap picture(4, 3);
+    picture.fill(Qt::red);
+    ASSERT_TRUE(picture.save(path, "BMP"));
+    QByteArray reply = "[5]Disk full";
+    const HttpServer server([&](const QByteArray &) { return HttpServer::answer(200, "OK", reply); });
+    auto requests = [&, seen = 0](const char *part) mutable {
+        const QByteArrayList all = server.requests().sliced(seen);
+        seen += int(all.size());
+        return std::ranges::count_if(all, [part](const auto &one) { return one.contains(part); });
+    };
+    program().company.WebServerUrl = server.address().chopped(1);
+    database().run(u"UPDATE z9mach SET Img='jpg' WHERE Id='IM02'"_s);
+    window.ShowIt();
+    const auto choosePicture = [&] {
+        chooseMachine(u"IM02"_s);
+        press(window, u"cmdMore1"_s);
+        QTimer::singleShot(0, [&] {
+            auto *dialog = qobject_cast<QFileDialog *>(QApplication::activeModalWidget());
+            ASSERT_TRUE(dialog);
+            dialog->selectFile(path);
+            dialog->QDialog::done(QDialog::Accepted);
+        });
+        press(window, u"cmdSel"_s);
+        press(window, u"cmdModify"_s);
+        press(window, u"cmdMore1"_s);
+    };
+    choosePicture();
+    press(window, u"cmdCancel"_s);
+    EXPECT_FALSE(window.visible());
+    EXPECT_EQ(requests(""), 0);
+
+    window.ShowIt();
+    choosePicture();
+    press(window, u"cmdAccept"_s);
+    EXPECT_TRUE(window.visible());
+    EXPECT_EQ(requests("Mach_IM02"), 1);
+    EXPECT_FALSE(hand::control<>(window, u"cmdAccept"_s).enabled()) << "it keeps the former one";
+
+    reply = "[0]";
+    choosePicture();
+    save();
+    EXPECT_EQ(requests("action=delete&filename=Mach_IM02_jpg"), 1);
+    EXPECT_EQ(stored(u"Img"_s, u"IM02"_s), u"bmp"_s);
+    choosePicture();
+    save();
+    EXPECT_EQ(requests("filename=\"Mach_IM02_bmp\""), 1) << "with the same extension";
 }

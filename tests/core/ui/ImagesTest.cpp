@@ -33,14 +33,16 @@ protected:
         EXPECT_TRUE(picture.save(path, "BMP"));
         return path;
     }
-    bool upload(const QString &path, const QString &records, modGUI_Uti::ImageChoice &image) {
+    bool upload(const QString &path, const QString &records) {
         QTimer::singleShot(0, [path] {
             auto *window = qobject_cast<QFileDialog *>(QApplication::activeModalWidget());
             ASSERT_TRUE(window);
             window->selectFile(path);
             window->QDialog::done(QDialog::Accepted);
         });
-        return modGUI_Uti::UploadImageFile(&m_form, &m_dialog, u"Mach"_s, records, image);
+        QString folder = m_folder.path();
+        const QString chosen = modGUI_Uti::ChooseImageFile(&m_dialog, folder);
+        return !chosen.isEmpty() && modGUI_Uti::StoreImageFile(chosen, u"Mach"_s, records);
     }
     int requestsWith(const char *part) const {
         const QByteArrayList requests = m_server.requests();
@@ -53,39 +55,27 @@ protected:
     HttpServer m_server{[this](const QByteArray &) { return HttpServer::answer(200, "OK", m_answer); }};
     QStringList m_notices;
     ShownMessages m_shown;
-    ui::Form m_form{u"frmTest"_s};
     ui::FileDialog m_dialog;
 };
 
-TEST_F(ImagesTest, StoresThePictureForEachMachineAndDropsTheOldOnes) {
-    modGUI_Uti::ImageChoice image{.folder = m_folder.path(), .extension = u"jpg"_s};
-    EXPECT_TRUE(upload(makePicture(u"press.bmp"_s), u"M1,M2"_s, image));
-    EXPECT_EQ(image.extension, u"bmp"_s);
-    EXPECT_TRUE(image.formerIsDeleted);
+TEST_F(ImagesTest, StoresThePictureForEachMachine) {
+    EXPECT_TRUE(upload(makePicture(u"press.bmp"_s), u"M1,M2"_s));
     EXPECT_EQ(requestsWith("filename=\"Mach_M2_bmp\""), 1);
-    EXPECT_EQ(requestsWith("action=delete&filename=Mach_M1_jpg"), 1);
     EXPECT_EQ(m_notices, QStringList(2, u"Result: Stored"_s));
-    // The same name again replaces the file; nothing may be deleted then.
-    EXPECT_TRUE(upload(makePicture(u"press.bmp"_s), u"M1"_s, image));
-    EXPECT_TRUE(upload(makePicture(u"press.BMP"_s), u"M1"_s, image)) << "the same file on some servers";
-    EXPECT_EQ(requestsWith("action=delete"), 2);
 }
 
-TEST_F(ImagesTest, KeepsTheOldPictureWhenTheNewOneIsNotTaken) {
-    modGUI_Uti::ImageChoice image{.folder = m_folder.path(), .extension = u"jpg"_s};
-    EXPECT_FALSE(upload(makePicture(u"my press.bmp"_s), u"M1"_s, image));
+TEST_F(ImagesTest, TellsWhenAPictureCantBeTaken) {
+    EXPECT_FALSE(upload(makePicture(u"my press.bmp"_s), u"M1"_s));
     QFile text(m_folder.filePath(u"text.bmp"_s));
     ASSERT_TRUE(text.open(QIODevice::WriteOnly));
     text.write("no picture");
     text.close();
-    EXPECT_FALSE(upload(text.fileName(), u"M1"_s, image));
+    EXPECT_FALSE(upload(text.fileName(), u"M1"_s));
     EXPECT_TRUE(m_server.requests().isEmpty());
     EXPECT_EQ(m_shown.texts.size(), 2);
 
     m_answer = "[5]Disk full";
-    EXPECT_FALSE(upload(makePicture(u"press.bmp"_s), u"M1"_s, image));
-    EXPECT_EQ(image.extension, u"jpg"_s);
-    EXPECT_EQ(requestsWith("action=delete"), 0);
+    EXPECT_FALSE(upload(makePicture(u"press.bmp"_s), u"M1"_s));
 }
 
 TEST_F(ImagesTest, IdsOfAreasMayHoldSlashes) {
