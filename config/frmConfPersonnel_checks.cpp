@@ -62,6 +62,15 @@ bool frmConfPersonnel::checkNames(const Person &typed) const {
                 return deny(box, u"NOTEMPTY"_s);
         }
     }
+    // Addresses may hold an apostrophe; what parts messages would be stored as a blank.
+    for (const auto &[box, name] : {std::pair{txtEmail01, u"lblEmail01"_s},
+                                    {txtEmail02, u"lblEmail02"_s},
+                                    {txtDecimalSymbol, u"lblDecimalSymbol"_s}}) {
+        if (ChangeRecord::hasSeparator(box->text())) {
+            showPageOf(box);
+            return refuse(box, name, VarnekLan::TranslateText(u"IncorrectCharacter"_s) + u"~ # |"_s);
+        }
+    }
     return hasAllowedCharacters(txtName, u"lblName"_s) &&
            hasAllowedCharacters(txtLastName, u"lblLastName"_s) && hasAllowedCharacters(txtCode, u"lblCode"_s);
 }

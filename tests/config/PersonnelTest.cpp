@@ -181,7 +181,8 @@ TEST_F(PersonnelTest, RefusesWhatWouldConfusePersons) {
     for (const char *wrong :
          {"txtId=", "txtId=A-1", "txtId=ext_1", "txtId=jkeller", "txtName=A|1", "txtLastName=O'Neil",
           "txtCode=77", "txtPassword=a|b", "txtY0=x", "txtLines=NONE", "txtProcesses=NONE",
-          "txtMaxTime=", "txtDecimalSymbol=", "txtExpireDate=33/33/2027", "txtEmail01=x|Roles=4096"}) {
+          "txtMaxTime=", "txtDecimalSymbol=", "txtDecimalSymbol=#", "txtEmail02=a~b@x.y",
+          "txtExpireDate=33/33/2027", "txtEmail01=x|Roles=4096"}) {
         const QStringList parts = QString::fromLatin1(wrong).split(u'=');
         chooseRow(window, u"grdPersonnel"_s, 0);
         choosePerson(u"TWEBER"_s);
