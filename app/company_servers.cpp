@@ -13,6 +13,7 @@
 #include "core/system/ProgramState.h"
 #include "core/system/RunTimeError.h"
 #include "core/system/VarnekProcWin.h"
+#include "core/system/forcedUpdate.h"
 #include "core/ui/forms.h"
 #include "data/listCaches.h"
 #include "data/machine/machineProducts.h"
@@ -204,10 +205,13 @@ bool isUpdaterRunning() {
     return process::findOther(0, u"Z9UPDATER.EXE"_s) != 0;
 }
 
-// The updater skips what these files name. Empty when all are gone, else why not.
+// The updater skips what these files name; others may have some that nobody can delete here. Empty when all
+// is well, else why not.
 std::optional<QString> removeUpdateMarks() {
     QDir folder(paths::recordFolder());
     QString failure;
+    if (QFile wish(folder.filePath(forcedUpdate)); !wish.open(QIODevice::WriteOnly))
+        failure = wish.errorString();
     for (const QString &name : folder.entryList({u"Z9UPD_TARSKZ9_*"_s}, QDir::Files)) {
         QFile mark(folder.filePath(name));
         if (!mark.remove())

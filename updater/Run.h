@@ -16,7 +16,7 @@ public:
     explicit Run(const QString &programFolder, frmSplash *window = nullptr);
 
     QString folder;       // of the programs
-    QString recordFolder; // of the log and of what was applied; belongs to who works here
+    QString recordFolder; // of the log; belongs to who works here
     frmSplash *window;
     cFTP FtpClient;
     bool CancelRequested = false; // somebody has pressed one of the window's texts

@@ -2,6 +2,7 @@
 
 #include "core/system/RunTimeError.h"
 #include "core/system/VarnekProcWin.h"
+#include "core/system/forcedUpdate.h"
 #include "platform/paths.h"
 #include "platform/process.h"
 #include "updater/ActionsFile.h"
@@ -31,8 +32,9 @@ void checkForCancel(const Run &run) {
 } // namespace
 
 UpdateRun::UpdateRun(Run &run, const Settings &settings, const QStringList &words)
-    : m_run(run), m_settings(settings), m_words(words), FtpServer(words.value(0)), AppName(words.value(1)),
-      WebServer(words.value(2)), AppArgument(words.value(3)) {}
+    : m_run(run), m_marks(markFolder(run.folder)), m_settings(settings), m_words(words),
+      FtpServer(words.value(0)), AppName(words.value(1)), WebServer(words.value(2)),
+      AppArgument(words.value(3)) {}
 
 bool UpdateRun::Main() {
     const QString line = m_words.join(u' ');
@@ -121,15 +123,19 @@ bool UpdateRun::attempt(const Settings::Account &account) {
 }
 
 void UpdateRun::removeInterrupted() {
-    const QDir folder(m_run.recordFolder);
-    for (const QString &name : folder.entryList(QDir::Files)) {
-        if (isRelease(name, AppName)) {
-            CurrentFile = std::max(CurrentFile, name);
-        } else if (isReleaseUnderWay(name, AppName)) {
-            m_run.WriteLog(u"A previous update failed. Deleting all _tmp action files and continuing."_s);
-            removeMark(m_run.recordFolder, name);
+    // Earlier updaters have left marks for each person.
+    for (const QString &folder : {m_marks, m_run.recordFolder}) {
+        for (const QString &name : QDir(folder).entryList(QDir::Files)) {
+            if (isRelease(name, AppName)) {
+                CurrentFile = std::max(CurrentFile, name);
+            } else if (isReleaseUnderWay(name, AppName)) {
+                m_run.WriteLog(u"A previous update failed. Deleting all _tmp action files and continuing."_s);
+                removeMark(folder, name);
+            }
         }
     }
+    if (QFile::exists(m_run.recordFolder + u'/' + forcedUpdate))
+        CurrentFile.clear();
     for (const QString &name : QDir(m_run.folder).entryList({u".unpacked-*"_s}, QDir::Dirs | QDir::Hidden))
         DirRemove(m_run.folder + u'/' + name);
     checkForCancel(m_run);
@@ -163,6 +169,7 @@ void UpdateRun::applyReleases(const QStringList &remoteNames) {
             break;
         }
         CurrentFile = next;
+        removeMark(m_run.recordFolder, forcedUpdate);
         checkForCancel(m_run);
     }
     if (FoundCurrent) {
@@ -186,15 +193,15 @@ bool UpdateRun::apply(const QString &release) {
     m_run.showProgress(20);
     checkForCancel(m_run);
     Processed = true;
-    if (!noteUnderWay(m_run.recordFolder, release, commands.readAll()))
+    if (!noteUnderWay(m_marks, release, commands.readAll()))
         return false;
     if (!ActionsFile(m_run).ProcessFile(commands.fileName(), UpdaterUpdate)) {
         UpdaterUpdate = false;
-        removeMark(m_run.recordFolder, release + underWay);
+        removeMark(m_marks, release + underWay);
         return false;
     }
     // With a new updater it is applied only when that stands in its place.
-    return UpdaterUpdate || recordRelease(m_run.recordFolder, AppName, release);
+    return UpdaterUpdate || recordRelease(m_marks, AppName, release);
 }
 
 void UpdateRun::setBrowserVersion() {

@@ -25,6 +25,7 @@ private:
     bool startExecuter();
 
     Run &m_run;
+    const QString m_marks; // their folder
     const Settings &m_settings;
     QStringList m_words;
     QString FtpServer;

@@ -39,7 +39,7 @@ static void installUpdater(const QString &folder, const QString &application) {
         qWarning("%s", error.what());
     }
     // Also after a failure: the old updater would bring the same release again and again.
-    const QString records = paths::recordFolder();
+    const QString records = markFolder(folder);
     for (const QString &name : QDir(records).entryList(QDir::Files)) {
         if (isReleaseUnderWay(name, application))
             recordRelease(records, application, name.chopped(underWay.size()));

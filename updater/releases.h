@@ -11,8 +11,11 @@ inline const QString underWay = QStringLiteral("_tmp");
 bool isRelease(const QString &name, const QString &application);
 // The same, for the copy that is under way.
 bool isReleaseUnderWay(const QString &name, const QString &application);
-// These touch the folder with the rights of who works here. What lies in it is for people to read: nobody
-// takes commands from there.
+// Where the marks are: beside the programs, for all who work on this computer, if this updater may write
+// there; else with the files of who works here.
+QString markFolder(const QString &programFolder);
+// These touch a folder that belongs to who works here with their rights. What lies in it is for people to
+// read: nobody takes commands from there.
 bool noteUnderWay(const QString &folder, const QString &release, const QByteArray &commands);
 void removeMark(const QString &folder, const QString &name);
 // From now on it is the last one: its copy gets its name, and the marks of earlier releases go.

@@ -1,6 +1,7 @@
 // Updates from a real server into a folder of the test's own.
 #include "updater/UpdateRun.h"
 #include "core/system/RunTimeError.h"
+#include "core/system/forcedUpdate.h"
 #include "platform/process.h"
 #include "tests/support/LocalFolder.h"
 #include "tests/support/TestServer.h"
@@ -207,7 +208,33 @@ TEST_F(UpdateRunTest, TouchesAPersonsFilesWithTheirRights) {
     EXPECT_EQ(local(u"secret"_s), "an administrator's");
     EXPECT_EQ(QFileInfo(victim).ownerId(), 0U);
     EXPECT_EQ(local(u"news.txt"_s), "new");
-    EXPECT_EQ(QFileInfo(m_client.path() + u"/"_s + QLatin1String(first)).ownerId(), nobody);
+    EXPECT_EQ(QFileInfo(m_client.path() + u"/Z9Updaterlog.txt"_s).ownerId(), nobody);
+}
+
+// The programs are there for all: what one person's update has brought, the next one's doesn't bring again.
+TEST_F(UpdateRunTest, AppliesAReleaseOnceForAllPersons) {
+    if (::geteuid() != 0)
+        GTEST_SKIP() << "only an administrator can give rights away";
+    constexpr uid_t nobody = 65534;
+    const UpdateServer server;
+    server.put(QLatin1String(first), "CREATEREPLACE news.txt .\r\n");
+    server.put(u"news.txt"_s, "new");
+    qputenv("PKEXEC_UID", QByteArray::number(nobody));
+    const auto starter = process::setStarter([](auto &&...) { return true; });
+    const auto updateAs = [&](const LocalFolder &person) {
+        EXPECT_EQ(::chown(QFile::encodeName(person.path()).constData(), nobody, nobody), 0);
+        put(u"news.txt"_s, "old");
+        update(server);
+        return local(u"news.txt"_s);
+    };
+    EXPECT_EQ(updateAs(m_client), "new");
+    const LocalFolder other;
+    EXPECT_EQ(updateAs(other), "old");
+    QFile(other.path() + u'/' + forcedUpdate).open(QIODevice::WriteOnly);
+    EXPECT_EQ(updateAs(other), "new");
+    EXPECT_EQ(updateAs(other), "old");
+    process::setStarter(starter);
+    qunsetenv("PKEXEC_UID");
 }
 
 // Two at once would write into the same downloads. Whatever comes of an update, the program comes back.
