@@ -79,7 +79,7 @@ frmConfWhoAmI1::frmConfWhoAmI1() : LoginWindow(u"frmConfWhoAmI1"_s) {
     connect(txtCompany, &ui::TextBox::changed, this, enteredWithKeypad, Qt::QueuedConnection);
     connect(tmrFlash, &ui::Timer::ticked, this, &frmConfWhoAmI1::flash);
     connect(tmrNotiButtons, &ui::Timer::ticked, this, [this] {
-        m_colours = modGUI_Uti::GetDeviceNotificationColours();
+        m_notifications.readAgain();
         followPersonnel();
     });
 }
@@ -302,7 +302,7 @@ void frmConfWhoAmI1::ShowNotifications(bool on) {
     tmrFlash->setEnabled(on);
     if (!on)
         return;
-    m_colours = modGUI_Uti::GetDeviceNotificationColours();
+    m_notifications.readAgain();
     flash();
 }
 
@@ -311,7 +311,7 @@ void frmConfWhoAmI1::flash() {
     m_isLit = !m_isLit;
     const int quiet = modCommon::PresentColor(quietRole);
     for (TarskButton *label : lblNoti) {
-        const int colour = m_colours[size_t(label->index())];
+        const int colour = m_notifications.colours()[size_t(label->index())];
         const int wanted = m_isLit && colour != 0 ? colour : quiet;
         if (label->backColor() != wanted)
             label->setBackColor(wanted); // the sign follows in contrast

@@ -59,6 +59,6 @@ private:
     ScreenReader m_reader;
     bool m_isLoading = false; // the persons of the company that was typed
     bool m_clearOnNextDigit = false;
-    modGUI_Uti::NotificationColours m_colours{};
+    modGUI_Uti::DeviceNotifications m_notifications;
     bool m_isLit = false; // the notifications show their colours just now
 };

@@ -32,8 +32,11 @@ void CheckPendingUpdate(bool withAlerts) {
         lastMark = now;
     QList<int> colours;
     if (withAlerts) {
-        const modGUI_Uti::NotificationColours all = modGUI_Uti::GetDeviceNotificationColours();
+        static auto *notifications =
+            new modGUI_Uti::DeviceNotifications; // its thread may outlive static ones
+        const modGUI_Uti::NotificationColours &all = notifications->colours();
         colours = QList<int>(all.begin(), all.end());
+        notifications->readAgain();
     }
     switch (marker.poll(isDue, colours)) {
     case AliveMarker::ShowWindow:

@@ -58,6 +58,12 @@ NotificationColours GetDeviceNotificationColours() {
     return colours;
 }
 
+void DeviceNotifications::readAgain() {
+    if (!m_reader.isAsking())
+        m_reader.ask(GetDeviceNotificationColours,
+                     [this](const NotificationColours &colours) { m_colours = colours; });
+}
+
 std::array<int, notificationKinds> shownNotifications(const SignalRoles &state) {
     return {state.Sch_Col,
             state.Pro_Col,

@@ -123,8 +123,11 @@ TEST_F(AliveTest, TellsTheColoursWhileTheWindowIsMinimised) {
         return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
     };
     const auto colour = [](int role) { return QByteArray::number(modCommon::GetThemeColor(0, role)); };
-    modMain::CheckPendingUpdate(true);
-    EXPECT_EQ(content(), " 0 \r\n" + colour(6) + ";0;0;0;0;" + colour(7) + "\r\n");
+    const QByteArray alerts = " 0 \r\n" + colour(6) + ";0;0;0;0;" + colour(7) + "\r\n";
+    EXPECT_TRUE(hand::waitUntil([&] {
+        modMain::CheckPendingUpdate(true);
+        return content() == alerts;
+    })) << content().data();
     modMain::CheckPendingUpdate(false);
     EXPECT_EQ(content(), " 0 \r\n0;0;0;0;0;0\r\n");
 }
