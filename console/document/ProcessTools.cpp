@@ -75,7 +75,7 @@ bool ProcessTools::run(const QString &failure, const std::function<bool(QString 
 }
 
 void ProcessTools::renameProcess() {
-    const QString former = entry(current), now = entry(next);
+    const QString former = entry(current), now = entry(next).toUpper();
     if (!hasBothIds() || !isAgreed(former, now, u"changed to"_s))
         return;
     const QString stored = modCommon::storedId(u"Mach"_s, former);
@@ -85,18 +85,17 @@ void ProcessTools::renameProcess() {
     if (!run(u"Operation was aborted. Error: "_s,
              [&](QString &error) { return modCommon::RenameProcess(former, now, show, error); }))
         return;
-    copyPictures(stored, now);
-    tellDone(u"Process %1 has the id %2 now."_s.arg(stored, now));
+    tellDone(u"Process %1 has the id %2 now."_s.arg(stored, now) + copyPictures(stored, now));
 }
 
 void ProcessTools::copyProcess() {
-    const QString source = entry(current), copy = entry(next);
-    if (!hasBothIds() || !isAgreed(source, copy, u"copied into"_s) ||
-        !run(u"Copy and paste of process was aborted. Error: "_s,
-             [&](QString &error) { return modCommon::CopyProcess(source, copy, entry(area), error); }))
+    const QString source = entry(current), copy = entry(next).toUpper();
+    if (!hasBothIds() || !isAgreed(source, copy, u"copied into"_s))
         return;
-    copyPictures(modCommon::storedId(u"Mach"_s, source), copy);
-    tellDone(u"Process %1 was copied to %2."_s.arg(source, copy));
+    const QString stored = modCommon::storedId(u"Mach"_s, source);
+    if (run(u"Copy and paste of process was aborted. Error: "_s,
+            [&](QString &error) { return modCommon::CopyProcess(source, copy, entry(area), error); }))
+        tellDone(u"Process %1 was copied to %2."_s.arg(stored, copy) + copyPictures(stored, copy));
 }
 
 void ProcessTools::deleteProcess() {
@@ -119,13 +118,16 @@ void ProcessTools::tellDone(const QString &text) const {
 }
 
 // The web server keeps those of machines and of their tasks under their ids. The first one that it doesn't
-// give ends it: without an answer, each would take as long.
-void ProcessTools::copyPictures(const QString &former, const QString &now) const {
-    const auto pictures = database::query(u"SELECT 'Mach',Id,Img FROM z9mach WHERE Id=%1 AND Img<>'' UNION "
-                                          u"ALL SELECT 'CAut',Id,Img FROM z9caut "
-                                          "WHERE %2 AND Img<>''"_s.arg(sqlText(now), keyBegins(now + u'-')));
+// give ends it: without an answer, each would take as long. Answers what there is to tell about it.
+QString ProcessTools::copyPictures(const QString &former, const QString &now) const {
+    const QString missing = u" Its pictures could not be copied."_s;
+    const auto pictures = edb().query(u"SELECT 'Mach',Id,Img FROM z9mach WHERE Id=%1 AND Img<>'' UNION "
+                                      u"ALL SELECT 'CAut',Id,Img FROM z9caut "
+                                      "WHERE %2 AND Img<>''"_s.arg(sqlText(now), keyBegins(now + u'-')));
+    if (!pictures)
+        return missing;
     if (pictures->rowCount() == 0)
-        return;
+        return {};
     CompanyInfo info;
     QString error;
     comp::CompanyInfoById(program().account.host, program().account.port, program().company.CurrentCompanyId,
@@ -138,8 +140,9 @@ void ProcessTools::copyPictures(const QString &former, const QString &now) const
             modMain::DownloadImage(modCommon::JoinKeyParts(table, former + id.sliced(now.size()), type));
         if (picture.isEmpty() ||
             !modMain::UploadFile(picture, modCommon::JoinKeyParts(table, id, type), error))
-            return;
+            return missing;
     }
+    return {};
 }
 
 // Messages from the monitors to the central service that it has not taken yet.

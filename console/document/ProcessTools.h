@@ -23,7 +23,7 @@ private:
     QString entry(const char *box) const;
     bool hasBothIds() const;
     bool run(const QString &failure, const std::function<bool(QString &error)> &work) const;
-    void copyPictures(const QString &former, const QString &now) const;
+    QString copyPictures(const QString &former, const QString &now) const;
 };
 
 } // namespace console

@@ -58,7 +58,7 @@ TEST_F(ProcessToolsTest, RenameTakesThePictureAlong) {
     ASSERT_TRUE(modMain::UploadFile(file, u"Mach_M1_png"_s, reply)) << reply.toStdString();
     edb().TerminateWin();
     open();
-    enter(u"m1"_s, u"PRESS"_s);
+    enter(u"m1"_s, u"press"_s);
     press("cmdRenameProcessId", {u"No"_s});
     EXPECT_EQ(machines(), u"M1,M2"_s);
     press("cmdRenameProcessId", {u"Yes"_s});
@@ -80,7 +80,7 @@ TEST_F(ProcessToolsTest, CopyAndDeleteAskFirstAndTellWhatFailed) {
     EXPECT_EQ(messages[0], u"Current and new process id must not be empty."_s);
     press("cmdProcessDelete", {u"OK"_s});
     EXPECT_EQ(messages[0], u"Actual process id must not be empty."_s);
-    enter(u"M2"_s, u"M3"_s, u"HALL"_s);
+    enter(u"M2"_s, u"m3"_s, u"HALL"_s);
     press("cmdProcessCopyAndPaste", {u"Yes"_s});
     EXPECT_EQ(company.run(u"SELECT `Order` FROM z9mach WHERE Id='M3'"_s).trimmed(), u"8"_s);
     EXPECT_EQ(company.run(u"SELECT Alg FROM z9line"_s).trimmed(), u"\"M3\""_s);

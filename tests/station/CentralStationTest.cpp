@@ -6,12 +6,15 @@
 #include "data/record/Regi.h"
 #include "data/record/Tspr.h"
 #include "data/record/Tstu.h"
+#include "station/formerMachines.h"
 #include "tests/station/TerminalWire.h"
 #include "tests/support/LocalFolder.h"
 #include "tests/support/MailServer.h"
 #include "tests/support/ScratchDatabase.h"
 #include "tests/support/StationProgram.h"
 #include "tests/support/waitUntil.h"
+
+#include <QRegularExpression>
 
 using namespace Qt::StringLiterals;
 
@@ -257,6 +260,33 @@ TEST_F(CentralStationTest, WhatComesUnderAFormerIdGoesToTheMachine) {
     EXPECT_EQ(record(u"C"_s, u"M1"_s), u"M120240105080000\tM1\n"_s);
     terminal.direct(u"20240105080002"_s, u"CENTRAL"_s, u"[PR]"_s);
     EXPECT_TRUE(database().run(u"SELECT DbOper FROM z9sybu WHERE `To`='T03'"_s).contains(u"Id=M2"_s));
+}
+
+// Whoever adds a table of what is recorded, or another column that names a machine there, finds out here.
+TEST_F(CentralStationTest, NothingIsRecordedUnderAFormerId) {
+    database().run(u"INSERT INTO z9mach (Id) VALUES ('M2');"
+                   "INSERT INTO z9conf VALUES ('FORMER PROCESS IDS','M1','M2')"_s);
+    const FormerMachines machines;
+    QFile file(QStringLiteral(TARSK_SOURCE_DIR "/schema/tables.tsv"));
+    ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+    const QString tables = QString::fromUtf8(file.readAll());
+    static const QRegularExpression naming(u"^machine(?! state)|^task \\(CAut"_s);
+    int checked = 0;
+    for (const QString &line : tables.split(u'\n')) {
+        const QStringList fields = line.split(u'\t'); // table, column, type, key, default, meaning
+        const bool isRecorded = tables.contains(u"\n%1_h\t"_s.arg(fields[0]));
+        if (!isRecorded || !naming.match(fields.value(5)).hasMatch())
+            continue;
+        const QString rest = fields[1] == "MachDate"_L1     ? u"20260101080000"_s
+                             : fields[5].startsWith("m"_L1) ? QString()
+                                                            : u"-T1"_s;
+        TerminalMessage message;
+        message.change = u"%1\tU\t%2=M1%3\tId=1"_s.arg(fields[0], fields[1], rest);
+        EXPECT_TRUE(machines.follow(message)) << line.toStdString();
+        EXPECT_EQ(message.change, u"%1\tU\t%2=M2%3\tId=1"_s.arg(fields[0], fields[1], rest));
+        ++checked;
+    }
+    EXPECT_GT(checked, 15);
 }
 
 // T03 was off line at ten, when it ended what it knew as the present state. T01 had stopped the machine
