@@ -33,6 +33,13 @@ bool isFolder(const QString &path) {
     return ::stat(QFile::encodeName(path).constData(), &info) == 0 && S_ISDIR(info.st_mode);
 }
 
+// Qt finds out where the program is when it is first asked, and two threads that ask first at the same moment
+// get a broken text. Nobody else is there yet when the program starts.
+void findProgram() {
+    QCoreApplication::applicationDirPath();
+}
+Q_COREAPP_STARTUP_FUNCTION(findProgram)
+
 } // namespace
 
 QString clientPlace() {
