@@ -274,11 +274,9 @@ void frmTimeCons::showPresent() {
 }
 
 void frmTimeCons::showMessages() {
-    const modCons::JudgedConsumption *entry = m_entry.record();
-    if (!entry) {
-        VarnekLan::ShowMessage(u"SelectInGrid"_s);
+    const auto entry = m_entry.needed();
+    if (!entry)
         return;
-    }
     modMain::ShowLinkedRegisters(modMain::LikePattern(entry->Link),
                                  {u"TsCo"_s, entry->Id, entry->GetDate(),
                                   modMain::GetMachineResponsible(StrId_Process, entry->GetDate()),

@@ -107,32 +107,26 @@ void frmTimeCons::insertNow() {
 }
 
 void frmTimeCons::modifyEntry() {
-    if (!m_entry.record()) {
-        VarnekLan::ShowMessage(u"SelectInGrid"_s);
+    const auto former = m_entry.needed();
+    if (!former)
         return;
-    }
-    const modCons::JudgedConsumption former = *m_entry.record(); // questions let events run
-    modCons::JudgedConsumption now = former;
+    modCons::JudgedConsumption now = *former;
     if (!m_entry.entries.take(now) || !isQuantity(now))
         return;
-    if (former.IsPrevious ? !isPossible(former.GetDate())
-                          : now.MachDate != former.MachDate && !isPossible(now.GetDate()))
+    if (former->IsPrevious ? !isPossible(former->GetDate())
+                           : now.MachDate != former->MachDate && !isPossible(now.GetDate()))
         return;
     CheckIn checkIn;
     if (!checkIn.ask(StrId_Process) || !checkIn.apply())
         return;
-    tell(consumptionChange::change(former, now, StrDateTime), u"ImputCons"_s);
+    tell(consumptionChange::change(*former, now, StrDateTime), u"ImputCons"_s);
     reload();
 }
 
 void frmTimeCons::deleteEntry() {
-    if (!m_entry.record()) {
-        VarnekLan::ShowMessage(u"SelectInGrid"_s);
+    const auto entry = m_entry.needed();
+    if (!entry || (entry->IsPrevious && !isPossible(entry->GetDate())))
         return;
-    }
-    const modCons::JudgedConsumption entry = *m_entry.record();
-    if (entry.IsPrevious && !isPossible(entry.GetDate()))
-        return;
-    tell(consumptionChange::remove(entry, StrDateTime), u"ImputCons"_s);
+    tell(consumptionChange::remove(*entry, StrDateTime), u"ImputCons"_s);
     reload();
 }

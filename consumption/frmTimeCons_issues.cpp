@@ -144,10 +144,8 @@ bool frmTimeCons::offerCodes(const QString &group, int level) {
 // --- Changes
 
 void frmTimeCons::justify() {
-    if (m_issue.record())
+    if (m_issue.needed())
         chooseCode(ChangeSelected);
-    else
-        VarnekLan::ShowMessage(u"SelectInGrid"_s);
 }
 
 void frmTimeCons::startIssue() {
@@ -205,37 +203,31 @@ void frmTimeCons::insertTypedIssue() {
 }
 
 void frmTimeCons::modifyIssue() {
-    if (!m_issue.record()) {
-        VarnekLan::ShowMessage(u"SelectInGrid"_s);
+    const auto issue = m_issue.needed();
+    if (!issue)
         return;
-    }
-    const tstc issue = *m_issue.record(); // questions let events run
-    tstc now = issue;
+    tstc now = *issue;
     if (takeIssue(now))
-        changeIssue(issue, now);
+        changeIssue(*issue, now);
 }
 
 void frmTimeCons::deleteIssue() {
-    if (!m_issue.record()) {
-        VarnekLan::ShowMessage(u"SelectInGrid"_s);
+    const auto issue = m_issue.needed();
+    if (!issue)
         return;
-    }
-    const tstc issue = *m_issue.record();
-    tell(consumptionChange::remove(issue, std::min(StrDateTime, StampOf(issue.MachDate))), u"ImputTSTC"_s);
+    tell(consumptionChange::remove(*issue, std::min(StrDateTime, StampOf(issue->MachDate))), u"ImputTSTC"_s);
     reload();
 }
 
 void frmTimeCons::divideIssue() {
-    if (!m_issue.record()) {
-        VarnekLan::ShowMessage(u"SelectInGrid"_s);
+    const auto issue = m_issue.needed();
+    if (!issue)
         return;
-    }
-    const tstc issue = *m_issue.record();
     cmdDivide->setEnabled(false);
-    const std::optional<QString> at = askDivision(StampOf(issue.MachDate), issue.EndTime, shaSelect);
+    const std::optional<QString> at = askDivision(StampOf(issue->MachDate), issue->EndTime, shaSelect);
     cmdDivide->setEnabled(true);
     if (!at)
         return;
-    tell(consumptionChange::divide(issue, *at), u"ImputTSTC"_s);
+    tell(consumptionChange::divide(*issue, *at), u"ImputTSTC"_s);
     reload();
 }

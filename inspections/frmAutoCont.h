@@ -57,6 +57,7 @@ private:
     // Somebody else has changed the task: the person sees it as it is now.
     void showAgain(QString control); // a copy: the list is read anew
     void emptyList();
+    void showNoTask(); // as long as none is chosen
     void loadTasks();
     void paintStatusFilter();
 

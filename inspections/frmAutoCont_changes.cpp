@@ -348,15 +348,8 @@ void frmAutoCont::deleteMarked() {
         mshAuto->removeItem(row);
         mshChkAuto->removeItem(row);
     }
-    for (TarskButton *button : {cmdStart, cmdDelete, cmdRep})
-        button->setEnabled(false);
     mshAuto->setRow(0);
-    m_fieldsOf.clear();
-    m_fields.ResetFieldSet();
-    m_fields.ClearFieldsPanel();
-    m_fields.ShowFieldsPanel(false);
-    ShowTaskDetails(false);
-    ClearAllCards();
+    showNoTask();
 }
 
 void frmAutoCont::showMessages() {

@@ -245,6 +245,10 @@ void frmAutoCont::emptyList() {
     m_waiting.clear();
     mshAuto->clear();
     mshChkAuto->clear();
+    showNoTask();
+}
+
+void frmAutoCont::showNoTask() {
     for (TarskButton *button : {cmdStart, cmdDelete, cmdRep})
         button->setEnabled(false);
     m_fieldsOf.clear();

@@ -109,10 +109,8 @@ void frmTimeSheet::connectControls() {
             {.machine = StrId_Process, .from = VarnekUtiCommon::GetNowStamp(), .returnTo = this}, {});
     });
     command(cmdURL, [this] {
-        if (const Tstu *period = m_chosen.record())
+        if (const auto period = m_chosen.needed())
             modMain::ShowRecordLinks(u"TiUs"_s, period->Id_TU, cmdURL);
-        else
-            VarnekLan::ShowMessage(u"SelectInGrid"_s);
     });
     command(graRecommendation, [this] { modMain::ShowLogForLink(this, u"TSTU"_s + m_advised); });
 
@@ -225,14 +223,12 @@ void frmTimeSheet::commandKey(int command) {
 }
 
 void frmTimeSheet::showMessages() {
-    if (!m_chosen.record()) {
-        VarnekLan::ShowMessage(u"SelectInGrid"_s);
+    const auto period = m_chosen.needed();
+    if (!period)
         return;
-    }
-    const Tstu period = *m_chosen.record();
-    modMain::ShowLinkedRegisters(modMain::LikePattern(period.Link),
-                                 {u"TSTU"_s, period.Id, period.StartTime(),
-                                  modMain::GetMachineResponsible(StrId_Process, period.StartTime()),
+    modMain::ShowLinkedRegisters(modMain::LikePattern(period->Link),
+                                 {u"TSTU"_s, period->Id, period->StartTime(),
+                                  modMain::GetMachineResponsible(StrId_Process, period->StartTime()),
                                   StrId_Process, [this](const QString &) { reload(); }},
                                  this, cmdNewLink);
 }

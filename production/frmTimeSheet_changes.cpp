@@ -151,23 +151,21 @@ bool frmTimeSheet::takeEntries(const ListedPeriod &period, modMain::TimeUsageCha
 }
 
 bool frmTimeSheet::ModifyTimeUsage(const Modification &options, bool &hasLaunched) {
-    if (!m_chosen.record()) {
-        VarnekLan::ShowMessage(u"SelectInGrid"_s);
+    const auto period = m_chosen.needed();
+    if (!period)
         return false;
-    }
-    const ListedPeriod period = *m_chosen.record();
     if (!hasState())
         return false;
     modMain::TimeUsageChange change = changeOf(options.showInspections);
-    return takeEntries(period, change) && exclusively([&] {
+    return takeEntries(*period, change) && exclusively([&] {
                CheckIn checkIn;
                if (!checkIn.ask(StrId_Process) ||
-                   !complete(change, options.comment, period.Id == listed(int(m_periods.size())).Id))
+                   !complete(change, options.comment, period->Id == listed(int(m_periods.size())).Id))
                    return false;
                const ui::WaitCursor wait(this);
-               const bool keepsEnd = change.end == period.EndTime;
+               const bool keepsEnd = change.end == period->EndTime;
                const auto stored =
-                   checkIn.apply() ? unchanged(period, keepsEnd ? change.start : QString()) : std::nullopt;
+                   checkIn.apply() ? unchanged(*period, keepsEnd ? change.start : QString()) : std::nullopt;
                if (stored && keepsEnd)
                    change.end = stored->EndTime;
                change.stamp = GetNowStamp();
@@ -176,8 +174,8 @@ bool frmTimeSheet::ModifyTimeUsage(const Modification &options, bool &hasLaunche
                if (!modMain::ModifyPeriod(*stored, change, hasLaunched))
                    return showRefused();
                LoadGrid({.selectFirstFAI = options.goToFirstFAI, .noStateFlash = true});
-               showChosen();         // as it was stored
-               showBadge(period.Id); // of what was changed, though the next stop may be selected
+               showChosen();          // as it was stored
+               showBadge(period->Id); // of what was changed, though the next stop may be selected
                return true;
            });
 }
@@ -269,19 +267,17 @@ bool frmTimeSheet::insert(const Insertion &options, bool &hasLaunched) {
 // --- Deleting and dividing
 
 bool frmTimeSheet::deleteSelected() {
-    if (!m_chosen.record()) {
-        VarnekLan::ShowMessage(u"SelectInGrid"_s);
+    const auto period = m_chosen.needed();
+    if (!period)
         return false;
-    }
-    const Tstu period = *m_chosen.record();
-    if (isRefused(period, {.newTimeUsage = period.Id_TU, .deletes = true}))
+    if (isRefused(*period, {.newTimeUsage = period->Id_TU, .deletes = true}))
         return false;
     return exclusively([&] {
         CheckIn checkIn;
         if (!checkIn.ask(StrId_Process) || VarnekLan::ShowMessage(u"AskConfirmDel"_s) != VarnekLan::Yes)
             return false;
         const ui::WaitCursor wait(this);
-        const auto stored = checkIn.apply() ? unchanged(period) : std::nullopt;
+        const auto stored = checkIn.apply() ? unchanged(*period) : std::nullopt;
         if (!stored)
             return false;
         if (!modMain::DeletePeriod(*stored, changeOf(false)))
@@ -292,23 +288,21 @@ bool frmTimeSheet::deleteSelected() {
 }
 
 bool frmTimeSheet::divide() {
-    if (!m_chosen.record()) {
-        VarnekLan::ShowMessage(u"SelectInGrid"_s);
+    const auto period = m_chosen.needed();
+    if (!period)
         return false;
-    }
-    const Tstu period = *m_chosen.record();
-    const QString end = period.EndTime.isEmpty() ? QString() : StampToTimeText(period.EndTime);
-    if (isRefused(period, {StampToTimeText(period.StartTime()), end, period.Id_TU}))
+    const QString end = period->EndTime.isEmpty() ? QString() : StampToTimeText(period->EndTime);
+    if (isRefused(*period, {StampToTimeText(period->StartTime()), end, period->Id_TU}))
         return false;
     return exclusively([&] {
         CheckIn checkIn;
         if (!checkIn.ask(StrId_Process))
             return false;
-        const std::optional<QString> at = askDivision(period.StartTime(), period.EndTime, shaSelect);
+        const std::optional<QString> at = askDivision(period->StartTime(), period->EndTime, shaSelect);
         if (!at)
             return false;
         const ui::WaitCursor wait(this);
-        const auto stored = checkIn.apply() ? unchanged(period) : std::nullopt;
+        const auto stored = checkIn.apply() ? unchanged(*period) : std::nullopt;
         const bool isDivided = stored && modMain::DividePeriod(*stored, *at, changeOf(false));
         if (stored)
             reload();

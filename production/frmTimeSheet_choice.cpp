@@ -82,13 +82,11 @@ bool frmTimeSheet::SelectTUAndProceed(const QString &timeUsage, Action action, c
 // --- The two large buttons
 
 void frmTimeSheet::justify() {
-    if (!m_chosen.record()) {
-        VarnekLan::ShowMessage(u"SelectInGrid"_s);
+    const auto period = m_chosen.needed();
+    if (!period)
         return;
-    }
-    const Tstu period = *m_chosen.record();
-    if (!BolRefreshPending || unchanged(period, period.StartTime()))
-        chooseState(ChangeSelected, filterFor(period.Id_TU, {}));
+    if (!BolRefreshPending || unchanged(*period, period->StartTime()))
+        chooseState(ChangeSelected, filterFor(period->Id_TU, {}));
 }
 
 void frmTimeSheet::startNew() {

@@ -6,13 +6,14 @@
 //     m_issue.choose(issue);                  // its row was pressed
 //     m_issue.follow(issues);                 // the list was read again
 //     m_issue.showAgain();                    // the panel with the entries opens
-//     tstc now = *m_issue.record();
-//     if (m_issue.entries.take(now))          // else an entry is wrong, and the person was told
-//         store(*m_issue.record(), now);
+//     const auto issue = m_issue.needed();    // else, and when an entry is wrong, the person was told
+//     if (tstc now; issue && m_issue.entries.take(now = *issue))
+//         store(*issue, now);
 //
 // The entries differ from the record only where this person has typed, and only that is written. Whoever
 // writes looks under a lock whether the row is still as it was read (record::holdAsRead).
 #pragma once
+#include "core/lang/VarnekLan.h"
 #include "core/ui/RecordForm.h"
 
 #include <algorithm>
@@ -26,6 +27,13 @@ public:
     // Nothing while no record is chosen.
     const Record *record() const { return m_record ? &*m_record : nullptr; }
     QString id() const { return m_record ? m_record->Id : QString(); }
+    // For a command: a copy, since questions let events run. Nothing, and the person was told, while no
+    // record is chosen.
+    std::optional<Record> needed() const {
+        if (!m_record)
+            VarnekLan::ShowMessage(QStringLiteral("SelectInGrid"));
+        return m_record;
+    }
 
     void choose(const Record &record) {
         m_record = record;
