@@ -1,5 +1,6 @@
 #include "station/simulatedPieces.h"
 
+#include "comm/VarnekCom.h"
 #include "core/common/modCommon.h"
 #include "core/db/keyRange.h"
 #include "data/machine/Tius.h"
@@ -21,13 +22,20 @@ QString badProduct(const QString &product, int slot) {
     return Prpr::ProdBadRel(product, slot).value(0, slot == 1 ? u"SCRAP"_s : u"REWORK"_s);
 }
 
-QString &earliest() {
-    static QString stamp;
-    return stamp;
+struct Counted {
+    QString earliest;
+    QHash<std::pair<QString, int>, QString> until; // by machine and slot
+};
+Counted &counted() {
+    static Counted counted;
+    return counted;
 }
 
-QDateTime countedTo(const Mach &machine, const QString &product, const QString &stamp) {
-    const QString since = std::max(machine.State.Id_TUSince, earliest());
+// The records alone don't tell it: people delete, move and relabel them.
+QDateTime countedTo(const Mach &machine, int slot, const QString &product, const QString &stamp) {
+    QString since = std::max(machine.State.Id_TUSince, counted().earliest);
+    if (const QString until = counted().until.value({machine.Id, slot}); until <= stamp)
+        since = std::max(since, until);
     const QStringList last =
         database::query(u"SELECT RIGHT(MachDate,14) FROM z9tspr WHERE "_s +
                             machineRange(machine.Id, since, stamp) +
@@ -38,7 +46,7 @@ QDateTime countedTo(const Mach &machine, const QString &product, const QString &
 }
 
 int countedPieces(const Mach &machine, int slot, const QString &product, const QDateTime &now) {
-    const QDateTime from = countedTo(machine, product, VarnekUtiCommon::DateToStamp(now));
+    const QDateTime from = countedTo(machine, slot, product, VarnekUtiCommon::DateToStamp(now));
     const double luck = chanceOf(machine.Id, VarnekUtiCommon::DateToStamp(from)).generateDouble();
     const double share[] = {0.85 + 0.15 * luck, 0.03 * luck, 0};
     return int(double(from.secsTo(now)) * machine.State.CycleQ / machine.State.CycleT * share[slot]);
@@ -47,7 +55,7 @@ int countedPieces(const Mach &machine, int slot, const QString &product, const Q
 } // namespace
 
 void simulatedPieces::begin(const QDateTime &now) {
-    earliest() = VarnekUtiCommon::DateToStamp(now.addSecs(-settings().number(u"MonProd"_s)));
+    counted() = {VarnekUtiCommon::DateToStamp(now.addSecs(-settings().number(u"MonProd"_s))), {}};
 }
 
 bool simulatedPieces::areCounted(const Mach &machine) {
@@ -79,6 +87,7 @@ bool simulatedPieces::record(const Mach &machine, int slot, const QDateTime &now
                         .value(count)
                         .key(central)
                         .value(stamp));
+    VarnekCom::AfterTransaction([id = machine.Id, slot, stamp] { counted().until[{id, slot}] = stamp; });
     QSet<QString> orders{order.Id}; // what groups others is made for all that work
     for (const orderOfPieces::Found &working : orderOfPieces::workingAt(machine.Id, stamp))
         orders << working.Id;

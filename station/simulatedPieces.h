@@ -1,5 +1,6 @@
 // What simulated machines make (table TSPR). It counts since the last record of its kind: what can't be
-// stored now, or was made just before the station ended, is stored with the next ones.
+// stored now, or was made just before the station ended, is stored with the next ones. What people correct or
+// delete meanwhile isn't made once more.
 #pragma once
 #include "data/machine/Mach.h"
 

@@ -7,6 +7,7 @@
 #include "platform/clock.h"
 #include "station/LiveRows.h"
 #include "station/Settings.h"
+#include "station/simulatedPieces.h"
 #include "tests/support/ScratchDatabase.h"
 
 using namespace Qt::StringLiterals;
@@ -70,6 +71,31 @@ TEST_F(MachineStatesTest, PiecesAreRecordedWhenAMachineStopsAndNeverLost) {
     EXPECT_EQ(database().run(pieces), u"1\t1\n"_s);
     database().run(u"DELETE FROM z9conf"_s);
     settings().read();
+}
+
+TEST_F(MachineStatesTest, WhatPeopleCorrectIsNotMadeOnceMore) {
+    const auto made = [](const QString &time) {
+        const QDateTime now = VarnekUtiCommon::StampToDate(stamp(time));
+        DbTransaction transaction;
+        simulatedPieces::recordAll(Mach::LoadWithStates().first(), now);
+        transaction.commit();
+        return database()
+            .run(u"SELECT SUM(QT) FROM z9tspr WHERE Created='%1'"_s.arg(stamp(time)))
+            .trimmed()
+            .toInt();
+    };
+    simulatedPieces::begin(VarnekUtiCommon::StampToDate(stamp(u"0800"_s)));
+    EXPECT_GT(made(u"0900"_s), 3000);
+    int minutes = 0;
+    for (const char *correction :
+         {"DELETE FROM z9tspr", "UPDATE z9tspr SET Id_Prod='SCRAP'",
+          "UPDATE z9tspr SET MachDate='M120240515081000'", "UPDATE z9macs SET Id_Prod='OTHER'"}) {
+        database().run(QString::fromLatin1(correction));
+        minutes += 5;
+        const int pieces = made(u"09%1"_s.arg(minutes, 2, 10, QChar(u'0')));
+        EXPECT_GT(pieces, 200) << correction;
+        EXPECT_LE(pieces, 310) << correction;
+    }
 }
 
 // The order began at ten to three. Some minutes later it is two again.
