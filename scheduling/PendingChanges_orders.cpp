@@ -280,11 +280,9 @@ void PendingChanges::findCrews() {
     for (const Waiting &waiting : std::as_const(m_orders)) {
         if (!waiting.shown)
             continue;
+        changed << waiting.order.Id; // with what others have changed, it may end at another time
         if (waiting.order.MachDate != waiting.shown->MachDate)
             moving << waiting.order.Id;
-        else if (waiting.order.EstiDateTime == waiting.shown->EstiDateTime)
-            continue;
-        changed << waiting.order.Id;
     }
     m_crews = plannedCrews::of(changed, moving);
 }

@@ -49,6 +49,11 @@ QHash<QString, plannedCrews::Crew> plannedCrews::of(const QStringList &orders, c
 bool plannedCrews::move(const Crew &crew, const sche &before, const sche &order) {
     if (crew.coming.isEmpty())
         return true;
+    // One that was started early may be done before its planned start: nobody leaves before coming.
+    const QString end =
+        order.EstiDateTime.isEmpty()
+            ? QString()
+            : std::max(order.EstiDateTime, VarnekUtiCommon::StampAfter(order.PlannedDate(), 1));
     const Tspe plan = planned();
     const auto moveAll = [&](const QStringList &records, const QString &stamp) {
         return stamp.isEmpty() || std::all_of(records.begin(), records.end(), [&](const QString &id) {
@@ -58,7 +63,7 @@ bool plannedCrews::move(const Crew &crew, const sche &before, const sche &order)
     // Others are planned there, too: each record lists everybody.
     const bool stays = order.Id_Mach() == before.Id_Mach();
     const QString first = stays ? std::min(before.PlannedDate(), order.PlannedDate()) : before.PlannedDate();
-    return moveAll(crew.coming, order.PlannedDate()) && moveAll(crew.leaving, order.EstiDateTime) &&
+    return moveAll(crew.coming, order.PlannedDate()) && moveAll(crew.leaving, end) &&
            plan.CorrectLists(before.Id_Mach(), first) &&
            (stays || plan.CorrectLists(order.Id_Mach(), order.PlannedDate()));
 }
@@ -67,7 +72,9 @@ bool plannedCrews::move(const Crew &crew, const sche &before, const sche &order)
 static bool deleteStay(const Tspe &plan, const Tspe &coming) {
     const QString machine = VarnekUtiCommon::WithoutStamp(coming.MachDate);
     const QList<Tspe> all = record::load<Tspe>(
-        {.table = u"TsPF"_s, .where = machineRange(machine) + u" AND Id_Pers="_s + sqlText(coming.Id_Pers)});
+        {.table = u"TsPF"_s,
+         .where = machineRange(machine) + u" AND Id_Pers="_s + sqlText(coming.Id_Pers),
+         .orderBy = u"MachDate,`InOut`<>0,Id"_s}); // one stay may end in the second in which another begins
     requireAnswer();
     const qsizetype place = std::ranges::find(all, coming.Id, &Tspe::Id) - all.begin();
     const bool wasThere = place > 0 && all[place - 1].InOut != 0;

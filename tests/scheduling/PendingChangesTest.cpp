@@ -260,6 +260,21 @@ TEST_F(PendingChangesTest, ADeletedOrderNeedsNobody) {
     ASSERT_TRUE(pending.apply()) << messages.texts.join(u'|').toStdString();
     EXPECT_EQ(database().run(u"SELECT Id,OperNames FROM z9tspf ORDER BY Id"_s).simplified(),
               u"1 CHO 4 BEN,CHO 6 BEN 7 ANA,BEN 8 DAN"_s);
+
+    // Two orders without a pause between them: Eva leaves the first when she comes for the second.
+    add(u"O4"_s, u"M120240503080000"_s, u"C-10"_s, Scst::Scheduled);
+    add(u"O5"_s, u"M120240503100000"_s, u"D-10"_s, Scst::Scheduled);
+    database().run(
+        u"INSERT INTO z9tspf (Id,MachDate,Id_Pers,`InOut`) VALUES ('91','M120240503080000','EVA',1),"
+        "('92','M120240503100000','EVA',1),('93','M120240503100000','EVA',0),"
+        "('94','M120240503120000','EVA',0)"_s);
+    pending.deleteOrder(u"O5"_s);
+    ASSERT_TRUE(pending.apply());
+    EXPECT_EQ(database().run(u"SELECT Id FROM z9tspf WHERE Id_Pers='EVA' ORDER BY Id"_s).simplified(),
+              u"91 93"_s);
+    pending.deleteOrder(u"O4"_s);
+    ASSERT_TRUE(pending.apply());
+    EXPECT_EQ(database().run(u"SELECT Id FROM z9tspf WHERE Id_Pers='EVA'"_s), QString());
 }
 
 TEST_F(PendingChangesTest, BringsInputsAndFieldsWithTheChange) {
