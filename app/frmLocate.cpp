@@ -90,6 +90,7 @@ frmLocate::frmLocate() : Window(u"frmLocate"_s) {
     m_path.Initialize(picPath);
     connectEntries();
 
+    connect(this, &ui::Form::activated, this, &frmLocate::readEdited);
     connect(picPath, &ui::PictureBox::painted, this, &frmLocate::drawChart);
     connect(cmdSearch, &TarskButton::clicked, this, &frmLocate::search);
     connect(cmdClose, &TarskButton::clicked, this, &frmLocate::closeBoxPressed);

@@ -2,6 +2,7 @@
 // there the records open in the windows that edit them.
 #pragma once
 #include "core/ui/Window.h"
+#include "data/record/periodRows.h"
 #include "fields/FieldsPanel.h"
 #include "graphics/Path.h"
 #include "platform/ui/CheckBox.h"
@@ -54,6 +55,9 @@ private:
 
     // --- The search (frmLocate_search.cpp)
     void search();
+    bool takeFilter();
+    void read();
+    void readEdited();
     void searchData();
     QStringList searchedMachines() const;
     Found findProduction();
@@ -110,5 +114,7 @@ private:
     QStringList m_machineList; // those of the opening, as long as none is chosen
     QString m_machine;         // empty: several
     View m_searched = Data;    // what the rows are
+    modMain::ProductionFilter m_filter;
+    bool m_hasEdited = false; // in another window, which leads back here
     QString m_badgeLink;
 };

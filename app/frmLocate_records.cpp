@@ -69,13 +69,15 @@ void frmLocate::showBadgeMessage() {
 
 void frmLocate::edit(const ui::FlexGrid *grid) {
     const ui::WaitCursor wait(this);
-    if (m_searched == InOut)
+    if (m_searched == InOut) {
+        m_hasEdited = true;
         return assignPersons(grid);
+    }
     const bool isProduction = grid == mshProducts;
     const auto &window = RecordingWindow::window(isProduction ? RecordingWindow::ProductionPage
                                                               : RecordingWindow::TimeSheetPage);
     if (window)
-        window().ShowIn(cell(grid, isProduction ? int(ProductionId) : int(StateId)), this);
+        m_hasEdited = window().ShowIn(cell(grid, isProduction ? int(ProductionId) : int(StateId)), this);
 }
 
 void frmLocate::editChosen() {

@@ -26,6 +26,40 @@ void frmLocate::search() {
     graRecommendation->hide();
     lblStatus->setCaption({});
     m_searched = view();
+    if (takeFilter())
+        read();
+}
+
+// False: a value of a field is wrong, and the person knows.
+bool frmLocate::takeFilter() {
+    m_filter = {.orderNumber = txtPN->text()};
+    if (m_machine.isEmpty() || (m_searched != Data && m_searched != Results))
+        return true;
+    if (m_fields.ValidateFieldValue())
+        return false;
+    for (const Field &field : std::as_const(modFields::fields())) {
+        for (const QString &value : field.ValueTexts) {
+            if (!value.isEmpty())
+                m_filter.fields.append({field.Var, value});
+        }
+    }
+    return true;
+}
+
+// Where the records were edited they may have become others, and more.
+void frmLocate::readEdited() {
+    if (!visible() || !std::exchange(m_hasEdited, false))
+        return;
+    const ui::WaitCursor wait(this);
+    const int product = mshProducts->topRow(), state = mshTimeUsages->topRow();
+    m_fields.BindFieldsPanel();
+    prepareFields();
+    read();
+    mshProducts->setTopRow(product);
+    mshTimeUsages->setTopRow(state);
+}
+
+void frmLocate::read() {
     mshProducts->clear();
     mshTimeUsages->clear();
     switch (m_searched) {
@@ -72,28 +106,17 @@ QStringList frmLocate::searchedMachines() const {
 }
 
 frmLocate::Found frmLocate::findProduction() {
-    modMain::ProductionFilter filter{.orderNumber = txtPN->text()};
-    if (!m_machine.isEmpty()) {
-        if (m_fields.ValidateFieldValue())
-            return {.failed = true};
-        for (const Field &field : std::as_const(modFields::fields())) {
-            for (const QString &value : field.ValueTexts) {
-                if (!value.isEmpty())
-                    filter.fields.append({field.Var, value});
-            }
-        }
-    }
     const Period asked = period();
     const QStringList machines = searchedMachines();
     QStringList rows;
     if (!machines.isEmpty())
         modMain::LoadProductionRows(
             {.machine = machines.join(u','), .from = asked.from, .to = endOf(asked.to), .withMachine = true},
-            filter, rows);
+            m_filter, rows);
     if (!machines.isEmpty() && VarnekUti::TellUnanswered(rows))
         return {.failed = true};
     show(mshProducts, rows);
-    return {.isFiltered = !filter.fields.isEmpty()};
+    return {.isFiltered = !m_filter.fields.isEmpty()};
 }
 
 void frmLocate::findStates(const Period &wanted) {

@@ -165,9 +165,10 @@ void frmMain::showKnown(const PlantWalk::Item *item) {
     FillMachineCombo();
     if (item) {
         setWaiting(item->state);
-        // Of a period the tile tells a figure instead.
+        // Of a period the tile tells a figure instead. Only tiles count the minutes of a state.
+        const QString state = item->caption.section(u"\r\n"_s, -1);
         if (shownPeriod().choice == ShownPeriod::Present)
-            lblTimeUsage->setCaption(item->caption.section(u"\r\n"_s, -1));
+            lblTimeUsage->setCaption(state.left(state.lastIndexOf(u" ("_s)));
     }
     showBand(item ? item->color : modCommon::PresentColor(modCommon::GREY_MID));
 }

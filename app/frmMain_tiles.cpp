@@ -179,17 +179,13 @@ void frmMain::LeaveMachines(const QStringList &gone) {
 }
 
 void frmMain::nextPage() {
-    if (!m_walk.nextPage())
-        return;
-    ui::tellContentReplaced();
-    PaintSelectionButtons({});
+    if (m_walk.nextPage())
+        PaintSelectionButtons({});
 }
 
 void frmMain::previousPage() {
-    if (!m_walk.previousPage())
-        return;
-    ui::tellContentReplaced();
-    PaintSelectionButtons({});
+    if (m_walk.previousPage())
+        PaintSelectionButtons({});
 }
 
 // --- The trail

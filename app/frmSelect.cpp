@@ -267,12 +267,12 @@ void frmSelect::turnPage(int tilesOn) {
     level().pageStart += tilesOn;
     drawPage();
     m_keyPosition = 0;
-    ui::tellContentReplaced();
 }
 
 void frmSelect::goToLevel(int newLevel) {
     m_level = newLevel;
     turnPage(0);
+    ui::tellContentReplaced(); // nobody has read it yet
 }
 
 // --- Keys

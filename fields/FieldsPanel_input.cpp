@@ -91,6 +91,7 @@ void FieldsPanel::boxPressed() {
 void FieldsPanel::toggleList() {
     if (lstF->visible())
         return takeChoice();
+    lstF->setRowHeight(txtF->height()); // gloves press there, too
     lstF->show();
     lstF->bringToFront();
 }

@@ -149,6 +149,7 @@ void frmViewSchedule::connectControls() {
         m_driver.Initialize(this, g2aGantt1, g2aGantt2, false, m_unitScale);
     });
     connect(this, &ui::Form::activated, this, &frmViewSchedule::showFirstTips);
+    connect(this, &ui::Form::activated, this, &frmViewSchedule::readNewQuantities);
     // The enlarged list hides the fields of an order, and their place tells.
     connect(this, &ui::Form::resized, this, [this] {
         if (!m_isEnlarged)
@@ -160,6 +161,8 @@ void frmViewSchedule::connectControls() {
                 const bool showsOrders = visible() || m_orders.grid()->rows() > 0;
                 if (kind == PlantChanges::Orders && showsOrders)
                     RefreshMng(machine, stamp);
+                if (kind == PlantChanges::Production && showsOrders && !visible())
+                    m_hasOtherQuantities |= m_machine.isEmpty() || m_machine == machine;
             });
     connect(&plantChanges(), &PlantChanges::missed, this, [this] {
         if (m_orders.grid()->rows() > 0)

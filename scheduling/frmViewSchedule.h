@@ -65,6 +65,7 @@ private:
     void connectControls();
     void bindFields();
     void showFirstTips();
+    void readNewQuantities();
     void fillChoices();
     void applyRequest(const Request &request);
     void showPeriod(const QString &from, const QString &to);
@@ -223,7 +224,8 @@ private:
     int m_unitScale = 0;      // of the chart
     bool m_showsChart = false;
     bool m_isChartOld = true;
-    bool m_isOutOfDate = false; // somebody has changed orders since they were read
+    bool m_isOutOfDate = false;        // somebody has changed orders since they were read
+    bool m_hasOtherQuantities = false; // since another window was opened over it
     bool m_isEnlarged = false;
     bool m_isFilling = false; // the choices are being filled by the program
     bool m_isRefreshing = false;

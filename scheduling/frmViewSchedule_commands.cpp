@@ -134,9 +134,8 @@ void frmViewSchedule::openPlan() {
     screens().showPlan(request);
 }
 
-// What was made for the order, or in the selected period of it.
+// What was made for the order, or in the selected period of it. While that goes on, it has no end.
 void frmViewSchedule::showProduction() {
-    const QString now = GetNowStamp();
     if (m_periods) {
         const int period = selectedPeriod();
         if (period < 0) {
@@ -148,7 +147,7 @@ void frmViewSchedule::showProduction() {
         screens().showLocate(
             {.machine = shown.Id_Mach,
              .from = shown.IFlag != 0 && !shown.IDateTime.isEmpty() ? shown.IDateTime : shown.Created,
-             .to = period + 1 < periods.size() ? periods[period + 1].Created : now,
+             .to = period + 1 < periods.size() ? periods[period + 1].Created : QString(),
              .refresh = true,
              .returnTo = this},
             {});
@@ -160,7 +159,7 @@ void frmViewSchedule::showProduction() {
     const sche order = m_orders.order(row);
     screens().showLocate({.machine = ScstSet::GetMachs(order.OrderId).join(u','),
                           .from = order.Started,
-                          .to = order.Ended.isEmpty() ? now : order.Ended,
+                          .to = order.Ended,
                           .returnTo = this},
                          order.OrderId);
 }

@@ -57,7 +57,7 @@ void frmViewSchedule::ViewRefresh() {
     try {
         followShift();
         m_fields.ShowFieldsPanel(false);
-        m_isOutOfDate = false;
+        m_isOutOfDate = m_hasOtherQuantities = false;
         step = 130;
         const ScheSet::Filter chosen = filter();
         sche::GridRows orders;
@@ -79,6 +79,16 @@ void frmViewSchedule::ViewRefresh() {
     }
     showControls();
     m_selection.BolCtrlDown = m_selection.BolShiftDown = false;
+}
+
+// Who comes back from an order's production or materials has often corrected them.
+void frmViewSchedule::readNewQuantities() {
+    if (!visible() || !std::exchange(m_hasOtherQuantities, false))
+        return;
+    if (m_periods)
+        m_periods->haveChanged = true;
+    else
+        ViewRefresh();
 }
 
 // Only while somebody looks at it: it takes much longer than the list.

@@ -97,7 +97,7 @@ void ListBox::choose(int index) {
 }
 
 void ListBox::press() {
-    const int index = wasPulled() ? -1 : entryAt(pressedAt());
+    const int index = pressedEntry();
     if (index < 0)
         return;
     const QPointer<ListBox> alive(this);

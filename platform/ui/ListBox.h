@@ -53,6 +53,7 @@ signals:
 
 protected:
     int rowCount() const override { return listCount(); }
+    QString nameOf(int entry) const override { return list(entry); }
     void press() override;
     void paintEvent(QPaintEvent *event) override;
     void keyPressEvent(QKeyEvent *event) override;

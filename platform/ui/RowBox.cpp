@@ -26,6 +26,11 @@ bool RowBox::meansBoth(QPointF first, QPointF second) const {
     return entryAt(first) != entryAt(second);
 }
 
+int RowBox::pressedEntry() const {
+    const int entry = wasPulled() ? -1 : entryAt(pressedAt());
+    return entry >= 0 && nameOf(entry) == m_pressedName ? entry : -1;
+}
+
 void RowBox::updateBar() {
     const int fitting = visibleRows();
     m_bar.setRange(0, std::max(0, rowCount() - fitting));
@@ -42,9 +47,11 @@ bool RowBox::event(QEvent *event) {
     if (isEnabled() && (pressed || type == QEvent::MouseMove)) {
         const auto *mouse = static_cast<QMouseEvent *>(event);
         const double y = mouse->position().y();
-        if (pressed)
+        if (pressed) {
+            const int entry = entryAt(mouse->position());
+            m_pressedName = entry < 0 ? QString() : nameOf(entry);
             m_finger.begin(y, topRow());
-        else if (mouse->buttons() & Qt::LeftButton)
+        } else if (mouse->buttons() & Qt::LeftButton)
             setTopRow(m_finger.topAt(y, rowHeight()).value_or(topRow()));
     }
     return Widget::event(event);

@@ -19,6 +19,10 @@ protected:
     void setTopRow(int row) { m_bar.setValue(row); }
     int rowAt(double y) const; // -1 outside
     virtual int entryAt(QPointF at) const { return rowAt(at.y()); }
+    // What an entry still is when the rows are filled again.
+    virtual QString nameOf(int entry) const = 0;
+    // Where the last press was. -1 after a pull, or when another one stands there by now: nobody has read it.
+    int pressedEntry() const;
     int rowsRight() const { return m_bar.isHidden() ? width() - 2 : m_bar.x(); }
     // After a change of the rows' number or height.
     void updateBar();
@@ -34,6 +38,7 @@ private:
     SlimBar m_bar;
     WheelSteps m_wheel{rowsPerNotch};
     FingerScroll m_finger;
+    QString m_pressedName;
 };
 
 } // namespace ui

@@ -165,13 +165,18 @@ TreeNode *Tree::nodeAt(double, double y) const {
     return row < 0 ? nullptr : shown()[size_t(row)].node;
 }
 
+QString Tree::nameOf(int entry) const {
+    const TreeNode *node = shown()[size_t(entry)].node;
+    return node->key().isEmpty() ? node->text() : node->key();
+}
+
 // Input
 
 void Tree::press() {
     if (wasPulled())
         return;
     const QPointer<Tree> alive(this);
-    if (const int at = rowAt(pressedAt().y()); at >= 0) {
+    if (const int at = pressedEntry(); at >= 0) {
         const auto [node, level] = shown()[size_t(at)];
         const double x = pressedAt().x();
         if (x < boxLeft(level) && node->children())

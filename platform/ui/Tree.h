@@ -89,6 +89,7 @@ signals:
 
 protected:
     int rowCount() const override { return int(shown().size()); }
+    QString nameOf(int entry) const override;
     void press() override;
     void paintEvent(QPaintEvent *event) override;
     void keyPressEvent(QKeyEvent *event) override;

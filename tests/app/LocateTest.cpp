@@ -164,8 +164,13 @@ TEST_F(LocateTest, ChecksTheEntriesAndLeadsOn) {
     EXPECT_FALSE(window.visible());
     const auto &records = hand::control<ui::FlexGrid>(*production, u"mshProducts"_s);
     EXPECT_TRUE(records.rowText(records.row()).contains(control("mshProducts").cellText(3, 18)));
+    const int before = count("mshProducts");
+    database().run(u"INSERT INTO z9tspr (Id,MachDate,Id_Prod,QT) SELECT "
+                   u"'NEW',CONCAT('IM03','%1','120000'),Id_Prod,7 FROM "
+                   "z9tspr WHERE MachDate LIKE 'IM03%' LIMIT 1"_s.arg(lastDay));
     production->close();
     EXPECT_TRUE(window.visible());
+    EXPECT_TRUE(hand::waitUntil([&] { return count("mshProducts") == before + 1; }));
 
     messages.texts.clear();
     control<ui::TextBox>("txtEnd").setText(u"01/01/2001"_s);

@@ -178,7 +178,7 @@ TEST_F(MainWindowTest, HasNoTileForAnAreaThatIsGone) {
 }
 
 TEST_F(MainWindowTest, TurnsThePagesOfALargeArea) {
-    database().run(u"INSERT INTO z9mach (Id,`Order`) SELECT CONCAT('X',seq),900+seq FROM seq_100_to_119;"
+    database().run(u"INSERT INTO z9mach (Id,`Order`) SELECT CONCAT('X',seq),900+seq FROM seq_100_to_131;"
                    "INSERT INTO z9lima (Id_Line,Id_Mach) SELECT 'PACK',Id FROM z9mach WHERE Id LIKE 'X%';"
                    "INSERT INTO z9pema (Id_Pers,Id_Mach) SELECT 'ADMIN',Id FROM z9mach WHERE Id LIKE 'X%';"
                    "DELETE FROM z9pema WHERE Id_Mach LIKE 'PK%'"_s);
@@ -189,8 +189,12 @@ TEST_F(MainWindowTest, TurnsThePagesOfALargeArea) {
     auto &next = control("cmdNext");
     EXPECT_TRUE(next.enabled());
     clockwork::step(1000);
-    hand::click(next);
-    EXPECT_TRUE(shows(u"X112"_s));
+    hand::Finger finger(hand::Panel::Touch);
+    for (const QString &first : {u"X112"_s, u"X124"_s}) { // as fast as somebody can
+        finger.press(next);
+        EXPECT_TRUE(shows(first));
+        hand::Finger::wait(200);
+    }
     EXPECT_FALSE(next.enabled());
     database().run(u"DELETE FROM z9lima WHERE Id_Mach>'X105' AND Id_Mach LIKE 'X%'"_s);
     tick(61);

@@ -3,6 +3,7 @@
 #include "platform/ui/CheckBox.h"
 #include "platform/ui/ListBox.h"
 #include "platform/ui/TextBox.h"
+#include "platform/ui/Tree.h"
 #include "tests/support/ui/Hand.h"
 
 #include <QKeyEvent>
@@ -171,6 +172,37 @@ TEST_P(Fingers, PickTheEntryWhereTheyBegan) {
     finger.pressTwice(list, edge + QPoint(0, 10));
     EXPECT_TRUE(list.isSelected(2));
     EXPECT_EQ(told, 2);
+}
+
+// Lists are filled again while a finger is on them.
+TEST_P(Fingers, PickNoEntryThatNobodyHasRead) {
+    ui::ListBox list(&window);
+    ui::Tree tree(&window);
+    QStringList picked;
+    QObject::connect(&list, &ui::ListBox::picked, [&] { picked << list.text(); });
+    QObject::connect(&tree, &ui::Tree::nodeClicked, [&](ui::TreeNode *node) { picked << node->text(); });
+    const auto fill = [&](const QStringList &names) {
+        list.clear();
+        tree.clear();
+        list.addItems(names);
+        for (const QString &name : names)
+            tree.add(nullptr, ui::Tree::Last, name, name);
+    };
+    for (ui::Widget *rows : std::initializer_list<ui::Widget *>{&list, &tree}) {
+        fill({u"a"_s, u"b"_s});
+        rows->setGeometry(20, 200, 200, 180);
+        rows->show();
+        for (const QStringList &names :
+             {QStringList{u"a"_s, u"b"_s, u"c"_s}, QStringList{u"new"_s, u"a"_s}}) {
+            Finger::wait(500);
+            finger.down(*rows, {100, 10});
+            fill(names);
+            finger.up();
+        }
+        EXPECT_EQ(picked, QStringList(u"a"_s));
+        picked.clear();
+        rows->hide();
+    }
 }
 
 // Both hands type, while a sleeve rests on the panel's edge.

@@ -237,6 +237,12 @@ TEST_F(ViewScheduleTest, KeepsMarksAndPlaceWhenItReadsAgain) {
     EXPECT_TRUE(orders().contains(u" O25* "_s));
     EXPECT_EQ(list().cellText(list().topRow(), sche::ColId), u"O25"_s);
     EXPECT_EQ(list().row(), 24);
+    window.hide(); // behind its production
+    database().run(u"UPDATE z9sche SET QT=7 WHERE Id='O25'"_s);
+    emit plantChanges().changed(PlantChanges::Production, u"IM03"_s, hoursFromNow(0));
+    window.showModeless();
+    EXPECT_TRUE(hand::waitUntil([&] { return list().cellText(24, sche::ColQt) == u"7"_s; }));
+    EXPECT_TRUE(orders().contains(u" O25* "_s));
     database().run(u"DELETE FROM z9sche WHERE Id='O25'"_s);
     press(u"cmdSearch"_s);
     EXPECT_FALSE(orders().contains(u'*'));
