@@ -19,6 +19,7 @@
 #include "data/record/Tsst.h"
 #include "data/record/tssv.h"
 #include "data/recordChanges.h"
+#include "production/productionEntry.h"
 
 using namespace Qt::StringLiterals;
 
@@ -373,8 +374,7 @@ bool frmStock::isInputAsRead() {
     const tsio seen = std::exchange(m_input, {});
     if (m_input.GetRecord(m_request.movement) && record::isSameToPeople(m_input, seen))
         return true;
-    if (!VarnekUti::TellUnanswered({}))
-        VarnekLan::ShowMessage(u"ChangedElsewhere"_s);
+    tellGone();
     return false;
 }
 

@@ -12,6 +12,7 @@
 #include "data/record/Regi.h"
 #include "data/record/Tstu.h"
 #include "data/record/maxTime.h"
+#include "production/productionEntry.h"
 #include "scheduling/frmCalendarTS.h"
 
 using namespace Qt::StringLiterals;
@@ -178,8 +179,10 @@ void frmCalendarTS::deleteSelected() {
         return;
     const QStringList ids = m_states[m_selected].ids;
     Tstu first;
-    if (!first.GetRecord(ids.first(), planned))
-        return;
+    if (!first.GetRecord(ids.first(), planned)) {
+        tellGone();
+        return refresh();
+    }
     if (VarnekLan::ShowMessage(u"AskConfirmDelByDate"_s, first.Id_TU, Regional::ToDateStd(first.StartTime()),
                                Regional::ToDateStd(first.EndTime)) != VarnekLan::Yes)
         return;

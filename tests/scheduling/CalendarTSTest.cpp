@@ -92,6 +92,13 @@ TEST_F(CalendarTSTest, StatesAtTheSameTimeAreOneItemThatIsDeletedAsOne) {
     EXPECT_EQ(calendar().items().Count(), 0);
     press(u"cmdWeekNext"_s);
     EXPECT_EQ(shown().size(), 1);
+
+    const Appointment next = *calendar().items().begin();
+    emit calendar().itemClicked(&next);
+    database().run(u"DELETE FROM z9tstf"_s);
+    press(u"cmdDelete"_s);
+    EXPECT_EQ(told.takeLast(), VarnekLan::GetMessageText(u"ChangedElsewhere"_s));
+    EXPECT_EQ(shown(), QStringList());
 }
 
 // What the station has planned by itself makes room for a planner, another planner's states don't.
