@@ -154,6 +154,8 @@ bool frmIO::AddRecord() {
         return false;
     tsio movement = entered();
     movement.FillRecord();
+    if (m_caller == ProductionRecord)
+        movement.Target = 0; // these pieces used it, the next ones need no more than before
     const modFields::KeepFieldSet panel;
     const auto fields = askFields(movement, templateRecord(movement.Id_Prod));
     const auto how = fields ? changeOf(movement.Id_Prod) : std::nullopt;

@@ -12,11 +12,9 @@
 #include "core/ui/formSize.h"
 #include "core/ui/grids.h"
 #include "core/ui/lists.h"
-#include "data/fields/FiFi.h"
 #include "data/fields/fieldTexts.h"
 #include "data/order/Prod.h"
-#include "data/record/Tspr.h"
-#include "data/record/Tsst.h"
+#include "data/record/productStock.h"
 #include "data/record/tssv.h"
 #include "data/recordChanges.h"
 #include "production/productionEntry.h"
@@ -145,43 +143,18 @@ bool frmStock::askErp(const Screens::StockRequest &request) {
     return false;
 }
 
-// What the ERP system counted last, and what was made and used since.
+// The input that is to be replaced gives back what it took.
 void frmStock::LoadStockRows() {
     const QString &product = m_request.product;
     m_lots.clear();
     StockTotals totals;
-    QHash<QString, QString> records;
-    const QList<StockRecord::Lot> counted = Tsst::LoadByProd(product);
-    for (const StockRecord::Lot &lot : counted) {
-        totals.add(lot.fields, lot.quantity);
-        if (!records.contains(lot.fields))
-            records.insert(lot.fields, lot.id);
+    for (const StockRecord::Lot &record : productStock(product, m_request.movement)) {
+        totals.add(record.fields, record.quantity);
+        if (totals.keys.size() > m_lots.size())
+            m_lots.append({record.id, record.fields.split(u'\t')});
     }
-    const QString since = Tsst::LoadUpdateTimeByProd(product);
-    Tspr::LoadStockByProd(product, since, totals);
-    tsio::LoadStockByProd(product, since, totals);
-    for (qsizetype i = 0; i < totals.keys.size(); ++i) {
-        const QString &fields = totals.keys[i];
-        if (records.contains(fields) || totals.quantities[i] > 0)
-            m_lots.append({records.value(fields), fields.split(u'\t'), totals.quantities[i]});
-    }
-    // Local stock of the same fields, as far as these stand in a hierarchy, belongs to it.
-    FiFi hierarchy;
-    hierarchy.LoadToCache(u"FiFP"_s);
-    const qsizetype keys = hierarchy.HierarchyVarArray().size();
-    for (const StockRecord::Lot &local : tssv::LoadByProd(product)) {
-        const QStringList fields = local.fields.split(u'\t');
-        const auto same = std::ranges::find_if(m_lots, [&](const Lot &lot) {
-            const auto compared = [keys](const QStringList &all) {
-                return all.first(std::min(keys, all.size())).join(u'\t');
-            };
-            return compared(lot.fields).compare(compared(fields), Qt::CaseInsensitive) == 0;
-        });
-        if (same == m_lots.end())
-            m_lots.append({local.id, fields, local.quantity});
-        else
-            same->quantity += local.quantity;
-    }
+    for (qsizetype i = 0; i < m_lots.size(); ++i)
+        m_lots[i].quantity = totals.quantities[i];
     if (m_lots.isEmpty())
         showNotice(VarnekLan::GetMessageText(u"StockEmpty"_s, product), noticeSeconds);
 }
@@ -397,19 +370,24 @@ bool frmStock::SaveConsumptions() {
                                     .isWeighed = chkKg->isTicked(),
                                     .weight = m_request.weight,
                                     .equivalence = m_request.equivalence};
-    bool isWhole = true;
+    QList<Lot *> taken;
     for (Lot &lot : m_lots) {
         if (lot.consumed > 0)
-            isWhole &= consume(lot, how, machDate, reference);
+            taken << &lot;
     }
-    if (!isWhole)
-        return false;
+    // The next pieces go on with the lot that has most left: it alone gets the target, and comes last.
+    std::ranges::sort(taken, {}, [](const Lot *lot) { return lot->quantity - lot->consumed; });
+    for (Lot *lot : std::as_const(taken)) {
+        const double target = lot == taken.last() ? m_request.target * m_request.equivalence : 0;
+        if (!consume(*lot, target, how, machDate, reference))
+            return false;
+    }
     modIO::DeleteMovement(m_input, how); // tells by itself when it can't
     return true;
 }
 
 // The new input has the fields of its lot.
-bool frmStock::consume(Lot &lot, const modIO::MovementChange &how, const QString &machDate,
+bool frmStock::consume(Lot &lot, double target, const modIO::MovementChange &how, const QString &machDate,
                        const QString &reference) const {
     tsio movement;
     movement.FillRecord();
@@ -418,7 +396,7 @@ bool frmStock::consume(Lot &lot, const modIO::MovementChange &how, const QString
     movement.IO = tsio::Input;
     movement.Id_Prod = m_request.product;
     movement.Qt = lot.consumed;
-    movement.Target = m_request.target * m_request.equivalence;
+    movement.Target = target;
     movement.Ref = reference;
 
     const modFields::KeepFieldSet callers;
@@ -436,7 +414,7 @@ bool frmStock::consume(Lot &lot, const modIO::MovementChange &how, const QString
     for (const Field &field : std::as_const(modFields::fields())) {
         QStringList values = field.ValueTexts;
         const QString ofLot = lot.fields.value(m_lotFields.indexOf(field.Id));
-        if (lot.record.isEmpty() && !ofLot.isEmpty())
+        if (!ofLot.isEmpty())
             values =
                 field.FType == VarnekUtiCommon::MultipleChoiceValue ? ofLot.split(u',') : QStringList(ofLot);
         if (field.FClass == modFields::UnitOfMeasure && !m_request.unit.isEmpty())

@@ -27,7 +27,7 @@ protected:
 private:
     // What the plant has with the same values of the fields that tell stock apart; base units.
     struct Lot {
-        QString record; // its record of stock; empty: known by its movements only
+        QString record; // that tells what its other fields say
         QStringList fields;
         double quantity = 0;
         double consumed = 0;
@@ -54,7 +54,7 @@ private:
     void accept();
     bool isInputAsRead();
     bool SaveConsumptions();
-    bool consume(Lot &lot, const modIO::MovementChange &how, const QString &machDate,
+    bool consume(Lot &lot, double target, const modIO::MovementChange &how, const QString &machDate,
                  const QString &reference) const;
     void cancel();
     void close();

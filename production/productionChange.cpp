@@ -15,6 +15,7 @@
 #include "data/people/Pers.h"
 #include "data/record/erpLedger.h"
 #include "data/record/machineMessages.h"
+#include "data/record/movementChange.h"
 #include "data/record/orderQuantities.h"
 #include "data/record/periodRows.h"
 #include "data/record/productionRegistration_steps.h"
@@ -270,6 +271,8 @@ ChangeResult RewriteProduction(ChangedProduction &change) {
     const bool isStored = store(change);
     if (isStored && change.isReported)
         erpLedger::settle(newPerformance(reportOf(after, change.before, change.fields)), answer);
+    if (isStored && change.isReported)
+        modIO::SettleMovements(after);
     const bool isOtherProduct = after.Id_Prod != change.before.Id_Prod;
     if (isStored && (isOtherProduct || after.MachDate != change.before.MachDate))
         correctLinkedMachines(change.before, isOtherProduct ? QString() : after.DateTime());

@@ -1,6 +1,6 @@
 #include "core/common/Descriptions.h"
 #include "data/people/Pers.h"
-#include "data/record/Tsst.h"
+#include "data/record/productStock.h"
 #include "data/record/tsio.h"
 #include "scheduling/Gantt.h"
 
@@ -53,7 +53,7 @@ double Gantt::WorkingOrderQuantityTargetInput(const QString &order, const QStrin
 
 double Gantt::StockQt(const QString &product) {
     double total = 0;
-    for (const StockRecord::Lot &lot : Tsst::LoadByProd(product))
+    for (const StockRecord::Lot &lot : productStock(product))
         total += lot.quantity;
     return total;
 }

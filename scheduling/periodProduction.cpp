@@ -15,6 +15,7 @@
 #include "data/record/Tspr.h"
 #include "data/record/erpLedger.h"
 #include "data/record/erpPerformance.h"
+#include "data/record/movementChange.h"
 #include "data/record/orderQuantities.h"
 #include "data/record/tsio.h"
 #include "data/record/usedMaterials.h"
@@ -213,14 +214,15 @@ bool bookToOrder(const OrderPeriod &period, QString &error) {
         if (!Tspr::Update(made.id, change.setKey(u"Id_Sync"_s, {}), &error)) // to be reported anew
             return false;
         if (isReported && !made.syncId.isEmpty())
-            erpLedger::settle({.machine = period.machine,
-                               .orderId = period.orderId,
-                               .production = made.id,
-                               .product = product,
-                               .use = u"Produced"_s,
-                               .quantity = now,
-                               .start = made.stamp,
-                               .end = made.stamp});
+            erpLedger::settle(newPerformance(modInterfaceClient::StockProduction{.production = made.id,
+                                                                                 .machine = period.machine,
+                                                                                 .product = product,
+                                                                                 .orderId = period.orderId,
+                                                                                 .start = made.stamp,
+                                                                                 .end = made.stamp,
+                                                                                 .newQuantity = now}));
+        if (isReported)
+            modIO::SettleMovements({.Id = made.id, .PN = period.orderId});
         former << made.orderId;
     }
     former.removeDuplicates();

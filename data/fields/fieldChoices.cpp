@@ -4,8 +4,8 @@
 #include "data/fields/FiFi.h"
 #include "data/fields/fieldCalculations.h"
 #include "data/fields/fieldTexts.h"
-#include "data/record/Tsst.h"
-#include "data/record/tssv.h"
+#include "data/record/productStock.h"
+#include "data/record/stockFields.h"
 
 #include <cmath>
 
@@ -39,7 +39,7 @@ bool hasParent(const Field &child) {
     });
 }
 
-// What both stocks have, in the unit of the product on the machine.
+// What the stock has, in the unit of the product on the machine. The record itself gives back what it took.
 FieldChoices stockFor(int index, const QString &machine) {
     const FieldOwnerContext &owner = fieldOwner();
     const VarsAndValues before = GetFieldVarsAndFirstValues(index, true);
@@ -50,17 +50,12 @@ FieldChoices stockFor(int index, const QString &machine) {
     double factor = GetEquivalenceFactor(machine, owner.DefOwnerKey, {}, owner.ValueOwnerId, true);
     if (factor == 0)
         factor = 1;
-    StockTotals offered;
-    const auto add = [&](const StockTotals &stock, bool alsoEmpty) {
-        for (qsizetype i = 0; i < stock.keys.size(); ++i) {
-            const QString &text = stock.keys[i];
-            const double quantity = std::nearbyint(stock.quantities[i] / factor * 1000) / 1000;
-            if (quantity != 0 || alsoEmpty || offered.indexOf(text) >= 0)
-                offered.add(text, quantity);
-        }
-    };
-    add(Tsst::FilterUponStock(question), true);
-    add(tssv::FilterUponStock(question), false);
+    QList<StockQuantity> records;
+    for (const StockRecord::Lot &record : productStock(question.product, owner.ValueOwnerId))
+        records.append({record.id, record.quantity});
+    StockTotals offered = stockByNextField(question, records, InputFields);
+    for (double &quantity : offered.quantities)
+        quantity = std::nearbyint(quantity / factor * 1000) / 1000;
     return {offered.keys, offered.quantities, {}};
 }
 

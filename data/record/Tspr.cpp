@@ -115,15 +115,15 @@ Tspr::LotQuantity Tspr::GetQuantityLot(const QString &limit, const QString &mach
     return found;
 }
 
-void Tspr::LoadStockByProd(const QString &product, const QString &from, StockTotals &totals) {
+QList<StockQuantity> Tspr::LoadStockByProd(const QString &product, const QString &from) {
     QList<StockQuantity> made;
     for (EdbRows rows(
              {.table = u"TSPR"_s,
-        .fields = u"Id,QT"_s,
+        .fields = u"Id,QT,MachDate"_s,
         .where = u"Id_Prod=%1 AND QT<>0 AND RIGHT(MachDate,14)>%2"_s.arg(sqlText(product), sqlText(from))});
          rows; rows.next())
-        made.append({rows.text("Id"), rows.real("QT")});
-    addStock(product, made, totals);
+        made.append({rows.text("Id"), rows.real("QT"), VarnekUtiCommon::StampOf(rows.text("MachDate"))});
+    return made;
 }
 
 bool Tspr::CalcProduction(const QString &machine, const QString &product, const QString &standard,

@@ -69,8 +69,8 @@ struct Tspr {
         bool beginsWithOwn = false; // nothing else was made before: the last finish is its own oldest record
     };
     static LotQuantity GetQuantityLot(const QString &limit, const QString &machine, const QString &variable);
-    // Adds what was made of the product after the stamp, by the fields that tell stock apart.
-    static void LoadStockByProd(const QString &product, const QString &from, StockTotals &totals);
+    // What was made of the product after the stamp; productStock.h has all of it.
+    static QList<StockQuantity> LoadStockByProd(const QString &product, const QString &from);
 
     // What a formula makes of entered values, as the machine counts the product. False for a bad formula.
     struct Formula {

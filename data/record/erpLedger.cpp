@@ -179,6 +179,11 @@ void noteTakenBack(const Told &told) {
                                              .set(u"Modified"_s, GetNowStamp()));
 }
 
+std::optional<Performance> lastTold(const QString &table, const QString &record) {
+    const QList<ErpL> entries = entriesOf(table + record);
+    return entries.isEmpty() ? std::nullopt : std::optional(unpacked(entries.last().Report));
+}
+
 // --- After a change
 
 void settle(const Performance &plant, Result answer) {

@@ -42,6 +42,8 @@ struct Told {
 };
 Told told(const Performance &report, const QString &syncId);
 void noteTakenBack(const Told &told);
+// What it was to hear of the record last; nothing when it never was.
+std::optional<Performance> lastTold(const QString &table, const QString &record);
 
 // --- After a change
 // The plant has this of the record now; a quantity of 0 is nothing. What the ERP system holds otherwise stays

@@ -10,10 +10,12 @@
 #include "core/system/ProgramState.h"
 #include "data/consumption/Consumption.h"
 #include "data/fields/fieldChanges.h"
+#include "data/machine/productStandards.h"
 #include "data/order/productTypes.h"
 #include "data/people/Pers.h"
 #include "data/record/Tspr.h"
 #include "data/record/erpLedger.h"
+#include "data/record/movementCells.h"
 #include "data/record/orderQuantities.h"
 #include "data/recordChanges.h"
 
@@ -306,6 +308,8 @@ DeletedMovement DeleteMovement(const tsio &movement, const MovementChange &how) 
         if (!modFields::DeleteOwnerFieldValues(u"PrFi"_s, movement.Id))
             return false;
         failed = u"TheRelations"_s;
+        if (!movement.Id_Sync.isEmpty())
+            erpLedger::settleGone(u"TSIO"_s, movement.Id); // what was to be sent, too
         return removeRecord() && Consumption::DeleteByLink(movement.Id, u"TSIO"_s);
     });
     if (isDeleted)
@@ -314,6 +318,19 @@ DeletedMovement DeleteMovement(const tsio &movement, const MovementChange &how) 
     if (isWithdrawn) // else the ERP system refuses each further attempt
         record::sendUpdate<tsio>(movement.Id, ChangeRecord::update(u"TSIO"_s).set(u"Id_Sync"_s, {}));
     return DeletedMovement::Failed;
+}
+
+void SettleMovements(const Tspr &production) {
+    const EdbQuery ofProduction{.table = u"TSIO"_s, .where = u"Id2="_s + sqlText(production.Id)};
+    for (const tsio &movement : record::load<tsio>(ofProduction)) {
+        const auto known = erpLedger::lastTold(u"TSIO"_s, movement.Id);
+        MovementChange how{.orderId = production.PN, .isWeighed = known && known->unit == u"kg"};
+        if (!known || !modMain::GetProductWeightAndEquiv(movement.Machine(), movement.Id_Prod, movement.Id,
+                                                         how.weight, how.equivalence))
+            continue;
+        how.equivalence = movementCells::usedEquivalence(how.equivalence);
+        erpLedger::settle(newPerformance(reportOf(movement, how, 0, movement.Qt)));
+    }
 }
 
 } // namespace modIO

@@ -5,6 +5,8 @@
 #include "data/fields/newFieldValues.h"
 #include "data/record/tsio.h"
 
+struct Tspr;
+
 namespace modIO {
 
 struct MovementChange {
@@ -35,5 +37,8 @@ enum class DeletedMovement {
     Deleted,
 };
 DeletedMovement DeleteMovement(const tsio &movement, const MovementChange &how);
+
+// The production was corrected: what the ERP system knows of its materials follows them.
+void SettleMovements(const Tspr &production);
 
 } // namespace modIO

@@ -3,11 +3,6 @@
 #include "data/fields/FieldSet.h"
 #include "data/record/stockTotals.h"
 
-struct StockQuantity {
-    QString record; // owner of the values
-    double quantity = 0;
-};
-
 // What the fields that tell stock apart say for each record, joined by tabs.
 QStringList stockFieldTexts(const QString &product, const QList<StockQuantity> &records,
                             int kind = modFields::AllKinds);

@@ -3,6 +3,12 @@
 #pragma once
 #include <QStringList>
 
+struct StockQuantity {
+    QString record; // owner of the values
+    double quantity = 0;
+    QString stamp = {}; // when it was made or used
+};
+
 struct StockTotals {
     QStringList keys;
     QList<double> quantities; // one each

@@ -82,8 +82,8 @@ struct tsio {
     static bool Delete(const QString &owner); // with their fields
 
     // --- Stock (tsio_stock.cpp): outputs add, inputs take away
-    // Adds what was moved after the stamp, by the fields that tell stock apart.
-    static void LoadStockByProd(const QString &product, const QString &from, StockTotals &totals);
+    // What was moved after the stamp; productStock.h has all of it.
+    static QList<StockQuantity> LoadStockByProd(const QString &product, const QString &from);
     // Of the movements with these values, but not this one, by the value of the next field.
     static StockTotals FilterUponStock(const QString &exceptId, const StockQuestion &question, int side);
 };

@@ -6,21 +6,22 @@ using namespace Qt::StringLiterals;
 
 static QList<StockQuantity> movedQuantities(const QString &condition) {
     QList<StockQuantity> moved;
-    for (EdbRows rows({.table = u"TSIO"_s, .fields = u"Id,QT,IO"_s, .where = condition}); rows; rows.next()) {
+    for (EdbRows rows({.table = u"TSIO"_s, .fields = u"Id,QT,IO,MachDate"_s, .where = condition}); rows;
+         rows.next()) {
         const double quantity = rows.real("QT");
-        moved.append({rows.text("Id"), rows.integer("IO") == tsio::Input ? -quantity : quantity});
+        moved.append({rows.text("Id"), rows.integer("IO") == tsio::Input ? -quantity : quantity,
+                      VarnekUtiCommon::StampOf(rows.text("MachDate"))});
     }
     return moved;
 }
 
-void tsio::LoadStockByProd(const QString &product, const QString &from, StockTotals &totals) {
-    // A production that lists its own product as output has made it once.
-    const QString ofOthers = u"(IO=%1 OR NOT EXISTS (SELECT 1 FROM z9tspr r WHERE r.Id=z9tsio.Id2 AND "
-                             "r.Id_Prod=z9tsio.Id_Prod))"_s.arg(QString::number(Input));
-    addStock(product,
-             movedQuantities(u"Id_Prod=%1 AND QT<>0 AND RIGHT(MachDate,14)>%2 AND %3"_s.arg(
-                 sqlText(product), sqlText(from), ofOthers)),
-             totals);
+QList<StockQuantity> tsio::LoadStockByProd(const QString &product, const QString &from) {
+    // What is planned for an order moves nothing, and a production that lists its own product as output has
+    // made it once.
+    return movedQuantities(
+        u"Id_Prod=%1 AND QT<>0 AND RIGHT(MachDate,14)>%2 AND NOT EXISTS (SELECT 1 FROM z9sche o WHERE "
+        "o.Id=z9tsio.Id2) AND (IO=%3 OR NOT EXISTS (SELECT 1 FROM z9tspr r WHERE r.Id=z9tsio.Id2 AND "
+        "r.Id_Prod=z9tsio.Id_Prod))"_s.arg(sqlText(product), sqlText(from), QString::number(Input)));
 }
 
 StockTotals tsio::FilterUponStock(const QString &exceptId, const StockQuestion &question, int side) {

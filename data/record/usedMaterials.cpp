@@ -30,22 +30,6 @@ QString recordsOf(const Pieces &made, const QString &columns, int count) {
         columns, madeBefore(made), sqlText(made.product), latestFirst, QString::number(count));
 }
 
-// Of the latest record of the product that tells what it used. Nearly always that is the last one; machines that
-// count by themselves tell nothing.
-std::optional<MaterialLists> materialsOfLastRecord(const Pieces &made) {
-    constexpr int farEnough = 200;
-    const QString telling = u"SELECT r.Id FROM (%1) r JOIN z9tsio t ON t.Id2=r.Id ORDER BY r.MachDate DESC,"
-                            "r.Id DESC LIMIT 1"_s.arg(recordsOf(made, u"Id,MachDate"_s, farEnough));
-    for (const QString &selection : {recordsOf(made, u"Id"_s, 1), telling}) {
-        Materials inputs, outputs;
-        if (!tsio::LoadOfFound(selection, inputs, outputs, {.reference = made.reference}))
-            return {};
-        if (!inputs.isEmpty() || !outputs.isEmpty())
-            return MaterialLists{withoutAnswers(inputs), withoutAnswers(outputs)};
-    }
-    return MaterialLists();
-}
-
 // An order may have parts on several machines.
 std::optional<QString> plannedOrderOf(const Pieces &made) {
     if (made.orderId.isEmpty())
@@ -54,7 +38,7 @@ std::optional<QString> plannedOrderOf(const Pieces &made) {
     EdbRows rows({.table = u"Sche"_s,
                   .fields = u"Id,MachDate"_s,
                   .where = u"OrderId=%1 AND Id_Prod=%2 AND Target<>0"_s.arg(sqlText(made.orderId),
-                                                                           sqlText(made.product))});
+                                                                            sqlText(made.product))});
     if (rows.failed())
         return {};
     for (; rows; rows.next()) {
@@ -65,6 +49,50 @@ std::optional<QString> plannedOrderOf(const Pieces &made) {
             break;
     }
     return planned;
+}
+
+bool hasNoTarget(const IORecordWithFieldValues &material) {
+    return material.IORecord.Target == 0;
+}
+
+// What has no target was used by those pieces alone, unless people enter it each time. False: no answer.
+bool leaveOutOthers(const Pieces &made, MaterialLists &used) {
+    if (std::ranges::none_of(used.inputs, hasNoTarget) && std::ranges::none_of(used.outputs, hasNoTarget))
+        return true;
+    const auto needed = MaterialsOfProduct(made.product);
+    const auto order = plannedOrderOf(made);
+    const auto planned = order ? MaterialsOfRecord(*order) : std::nullopt;
+    if (!needed || !planned)
+        return false;
+    for (const auto side : {&MaterialLists::inputs, &MaterialLists::outputs}) {
+        const auto entered = (needed.value().*side) + (planned.value().*side);
+        (used.*side).removeIf([&](const IORecordWithFieldValues &material) {
+            return hasNoTarget(material) &&
+                   std::ranges::none_of(entered, [&](const IORecordWithFieldValues &other) {
+                       return hasNoTarget(other) && other.IORecord.Id_Prod == material.IORecord.Id_Prod;
+                   });
+        });
+    }
+    return true;
+}
+
+// Of the latest record of the product that tells what it used. Nearly always that is the last one; machines
+// that count by themselves tell nothing.
+std::optional<MaterialLists> materialsOfLastRecord(const Pieces &made) {
+    constexpr int farEnough = 200;
+    const QString telling = u"SELECT r.Id FROM (%1) r JOIN z9tsio t ON t.Id2=r.Id ORDER BY r.MachDate DESC,"
+                            "r.Id DESC LIMIT 1"_s.arg(recordsOf(made, u"Id,MachDate"_s, farEnough));
+    for (const QString &selection : {recordsOf(made, u"Id"_s, 1), telling}) {
+        Materials inputs, outputs;
+        if (!tsio::LoadOfFound(selection, inputs, outputs, {.reference = made.reference}))
+            return {};
+        MaterialLists used{withoutAnswers(inputs), withoutAnswers(outputs)};
+        if (!leaveOutOthers(made, used))
+            return {};
+        if (!used.isEmpty())
+            return used;
+    }
+    return MaterialLists();
 }
 
 // Several products may have the same scrap: it is of the one that the machine made.

@@ -22,23 +22,22 @@ struct Pieces {
     QString machine;
     QString product;
     QString stamp;
-    QString orderId;          // number of their order
-    QString source = {};      // the order that begins, or the record that goes on: counts first
+    QString orderId;           // number of their order
+    QString source = {};       // the order that begins, or the record that goes on: counts first
     bool isNewProduct = false; // what the machine used for it before counts no more
-    QString goodProduct = {}; // of which scrap and rework are; empty: of what the machine made then
-    QString reference = {};   // see tsio::LoadOptions
-    QString except = {};      // a record that is being corrected
+    QString goodProduct = {};  // of which scrap and rework are; empty: of what the machine made then
+    QString reference = {};    // see tsio::LoadOptions
+    QString except = {};       // a record that is being corrected
 };
-// From the first of these that has materials: the source, the last record of the product that has some, what is
-// planned for the order, the product's relations. Lots go along.
-// Scrap and rework are good pieces that were recorded before: they take those, not once more what they are made
-// of.
+// From the first of these that has materials: the source, the last record of the product that has some, what
+// is planned for the order, the product's relations. Lots go along. Scrap and rework are good pieces that
+// were recorded before: they take those, not once more what they are made of.
 std::optional<MaterialLists> MaterialsOf(const Pieces &made);
 
 // --- Corrections
 
-// What a production used follows its new product, quantity and time. Quantities that somebody has changed by hand
-// stay, and so does what the ERP system knows. One step of a transaction.
+// What a production used follows its new product, quantity and time. Quantities that somebody has changed by
+// hand stay. One step of a transaction; the ERP system hears of it after it (SettleMovements).
 bool CorrectMaterials(const Tspr &before, const Tspr &after);
 
 } // namespace modIO

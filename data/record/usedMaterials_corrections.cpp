@@ -4,6 +4,7 @@
 #include "data/fields/fieldChanges.h"
 #include "data/machine/productStandards.h"
 #include "data/record/Tspr.h"
+#include "data/record/erpLedger.h"
 #include "data/record/movementCells.h"
 #include "data/record/usedMaterials.h"
 #include "data/recordChanges.h"
@@ -21,7 +22,7 @@ bool isSame(double a, double b) {
 
 // Did nobody say how much it really was?
 bool followsItsTarget(const tsio &movement, const Tspr &owner) {
-    return movement.Id_Sync.isEmpty() && isSame(movement.Qt, owner.Qt == 0 ? 0 : movement.Target);
+    return isSame(movement.Qt, owner.Qt == 0 ? 0 : movement.Target);
 }
 
 bool isOwnOutput(const tsio &movement, const Tspr &owner) {
@@ -57,6 +58,8 @@ bool setTarget(const tsio &movement, const Tspr &before, const Tspr &after, doub
 }
 
 bool remove(const tsio &movement) {
+    if (!movement.Id_Sync.isEmpty())
+        erpLedger::settleGone(u"TSIO"_s, movement.Id);
     return modFields::DeleteOwnerFieldValues(u"PrFi"_s, movement.Id) &&
            record::sendRemoval(u"TSIO"_s, movement.Id) && Consumption::DeleteByLink(movement.Id, u"TSIO"_s);
 }

@@ -3,62 +3,16 @@
 #include "data/order/productTypes.h"
 #include "data/record/productionRegistration.h"
 #include "production/productionChange.h"
+#include "tests/production/ErpAccounts.h"
 #include "tests/production/ProductionTest.h"
-#include "tests/support/HttpServer.h"
 #include "tests/support/waitUntil.h"
 
 #include <QRandomGenerator>
 #include <QScopeGuard>
-#include <QUrlQuery>
 
 using namespace Qt::StringLiterals;
 
 namespace {
-
-class Accounts {
-public:
-    enum Mood { Fine, Refuses, Away };
-    std::atomic<Mood> mood = Fine;
-    std::atomic<int> secondsToWait = 0; // in vain, while it is away
-    qsizetype asked() const { return m_server.requests().size(); }
-    QByteArray lastRequest() const { return m_server.requests().last(); }
-
-    QString address() const { return m_server.address(); }
-    // Order, product and quantity of each record.
-    QStringList held() const {
-        const std::scoped_lock lock(m_mutex);
-        QStringList all = m_reports.values();
-        all.sort();
-        return all;
-    }
-
-private:
-    QByteArray answer(const QByteArray &request) {
-        if (mood == Away) {
-            clockwork::step(secondsToWait * 1000);
-            return {};
-        }
-        const QUrlQuery query(QUrl(QString::fromLatin1(request.split(' ').value(1))));
-        const auto value = [&](const QString &name) {
-            return query.queryItemValue(name, QUrl::FullyDecoded);
-        };
-        const auto reply = [](const QString &text) { return HttpServer::answer(200, "OK", text.toUtf8()); };
-        if (mood == Refuses)
-            return reply(u"[1]the month is closed"_s);
-        const std::scoped_lock lock(m_mutex);
-        if (value(u"op"_s) == u"CancelProductionPerformance")
-            return reply(m_reports.remove(value(u"sync"_s)) ? u"[0]"_s : u"[1]unknown report"_s);
-        const QString id = u'R' + QString::number(++m_last);
-        m_reports.insert(id, QStringList{value(u"pr"_s), value(u"order"_s), value(u"product"_s),
-                                         QString::number(value(u"qt"_s).toDouble())}
-                                 .join(u' '));
-        return reply(u"[0]"_s + id);
-    }
-    mutable std::mutex m_mutex;
-    QHash<QString, QString> m_reports;
-    int m_last = 0;
-    HttpServer m_server{[this](const QByteArray &request) { return answer(request); }};
-};
 
 class ErpLedgerTest : public ProductionTest {
 protected:
@@ -101,7 +55,7 @@ protected:
         RewriteProduction(change);
     }
     static QString unread() { return rows(u"SELECT COUNT(*) FROM z9regi WHERE Level=15 AND Viewed=''"_s); }
-    Accounts erp;
+    ErpAccounts erp;
 };
 
 } // namespace
@@ -109,9 +63,9 @@ protected:
 // It was told that an order moves, and then it could not.
 TEST_F(ErpLedgerTest, WhereAnOrderStaysIsToldUntilItIsHeard) {
     const QString order = rows(u"SELECT Id FROM z9sche ORDER BY Id LIMIT 1"_s);
-    erp.mood = Accounts::Away;
+    erp.mood = ErpAccounts::Away;
     erpLedger::tellPlace(order);
-    erp.mood = Accounts::Fine;
+    erp.mood = ErpAccounts::Fine;
     EXPECT_TRUE(erpLedger::sendOpen());
     EXPECT_TRUE(erp.lastRequest().contains("ScheReschedule")) << erp.lastRequest().toStdString();
     EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9erpl"_s), u"0"_s);
@@ -121,12 +75,12 @@ TEST_F(ErpLedgerTest, ACorrectionCountsOnceWhateverTheErpSystemDoes) {
     clockwork::freezeAt(clockwork::localNow());
     add(u"X1"_s, 100);
     EXPECT_EQ(erp.held(), plant());
-    erp.mood = Accounts::Away;
+    erp.mood = ErpAccounts::Away;
     correct(records().first(), u"X1"_s, 130);
     EXPECT_EQ(open(), 2) << "100 to take back, 130 to send";
     EXPECT_NE(rows(u"SELECT COUNT(*) FROM z9regi WHERE Level=15 AND Viewed=''"_s), u"0"_s);
     correct(records().first(), u"X2"_s, 140);
-    erp.mood = Accounts::Fine;
+    erp.mood = ErpAccounts::Fine;
     clockwork::step(1000);
     erpLedger::sendOpen();
     EXPECT_EQ(erp.held(), plant());
@@ -138,7 +92,7 @@ TEST_F(ErpLedgerTest, BothSidesAgreeAfterAnyChanges) {
     clockwork::freezeAt(clockwork::localNow());
     QRandomGenerator chance(7);
     for (int step = 0; step < 60; ++step) {
-        erp.mood = Accounts::Mood(std::max(0, chance.bounded(6) - 3));
+        erp.mood = ErpAccounts::Mood(std::max(0, chance.bounded(6) - 3));
         const QList<Tspr> all = records();
         const QString orderId = u'X' + QString::number(chance.bounded(3));
         const int what = all.isEmpty() ? 0 : chance.bounded(4);
@@ -152,7 +106,7 @@ TEST_F(ErpLedgerTest, BothSidesAgreeAfterAnyChanges) {
             ASSERT_EQ(erp.held(), plant()) << "step " << step;
         }
     }
-    erp.mood = Accounts::Fine;
+    erp.mood = ErpAccounts::Fine;
     for (int hour = 0; hour < 3; ++hour) {
         clockwork::step(3'600'000);
         erpLedger::sendOpen(1000);
@@ -169,10 +123,10 @@ TEST_F(ErpLedgerTest, BothSidesAgreeAfterAnyChanges) {
 // A day's reports wait: whoever brings the next one neither waits for them nor loses one.
 TEST_F(ErpLedgerTest, WhatIsOpenFollowsOneByOne) {
     clockwork::freezeAt(clockwork::localNow());
-    erp.mood = Accounts::Away;
+    erp.mood = ErpAccounts::Away;
     for (int i = 0; i < 6; ++i)
         add(u"X1"_s, 10 + i);
-    erp.mood = Accounts::Fine;
+    erp.mood = ErpAccounts::Fine;
     add(u"X1"_s, 30);
     qsizetype before = erp.asked(), mostAtOnce = 0;
     EXPECT_TRUE(waitUntil([&] {
@@ -186,7 +140,7 @@ TEST_F(ErpLedgerTest, WhatIsOpenFollowsOneByOne) {
 
 TEST_F(ErpLedgerTest, NobodyWaitsAgainForASilentSystem) {
     clockwork::freezeAt(clockwork::localNow());
-    erp.mood = Accounts::Away;
+    erp.mood = ErpAccounts::Away;
     erp.secondsToWait = 20;
     add(u"X1"_s, 10);
     const qsizetype asked = erp.asked();
@@ -199,7 +153,7 @@ TEST_F(ErpLedgerTest, NobodyWaitsAgainForASilentSystem) {
         add(u"X1"_s, 40);
         EXPECT_EQ(erp.asked(), asked + more);
     }
-    erp.mood = Accounts::Fine;
+    erp.mood = ErpAccounts::Fine;
     clockwork::step(240'000);
     erpLedger::sendOpen();
     EXPECT_EQ(erp.held(), plant());
@@ -223,10 +177,10 @@ TEST_F(ErpLedgerTest, CorrectionsWaitUntilTheirMessagesAreSwitchedOn) {
 TEST_F(ErpLedgerTest, WhatIsToldInAnyCaseIsToldLater) {
     clockwork::freezeAt(clockwork::localNow());
     program().options.ERPMessages = 0;
-    erp.mood = Accounts::Away;
+    erp.mood = ErpAccounts::Away;
     add(u"X1"_s, 100);
     EXPECT_EQ(open(), 1);
-    erp.mood = Accounts::Fine;
+    erp.mood = ErpAccounts::Fine;
     clockwork::step(1000);
     erpLedger::sendOpen();
     EXPECT_EQ(erp.held(), plant());
@@ -243,16 +197,16 @@ TEST_F(ErpLedgerTest, VerySmallQuantitiesLeaveNothingOpen) {
 TEST_F(ErpLedgerTest, ARefusedStatusKeepsNobodyWaitingAndEndsNoOtherPart) {
     clockwork::freezeAt(clockwork::localNow());
     const QString order = rows(u"SELECT MIN(Id) FROM z9sche"_s);
-    erp.mood = Accounts::Away;
+    erp.mood = ErpAccounts::Away;
     EXPECT_FALSE(erpLedger::tellStatus(order, 5, true));
     clockwork::step(1000);
     add(u"X1"_s, 10);
-    erp.mood = Accounts::Refuses;
+    erp.mood = ErpAccounts::Refuses;
     clockwork::step(1000);
     const qsizetype asked = erp.asked();
     erpLedger::sendOpen();
     EXPECT_EQ(erp.asked(), asked + 2) << "the report behind it, too";
-    erp.mood = Accounts::Fine;
+    erp.mood = ErpAccounts::Fine;
     clockwork::step(3'600'000);
     erpLedger::sendOpen();
     EXPECT_TRUE(erp.lastRequest().contains("&onlytimes=1")) << erp.lastRequest().data();

@@ -2,6 +2,7 @@
 #include "core/system/ProgramState.h"
 #include "data/fields/fieldChoices.h"
 #include "data/record/Tsst.h"
+#include "data/record/stockFields.h"
 #include "data/record/tssv.h"
 #include "data/record/usedMaterials.h"
 #include "platform/clock.h"
@@ -196,16 +197,15 @@ TEST_F(StockTest, CountsMovements) {
     addValues(u"2"_s, u"A1"_s, u"Z1"_s);
     addValues(u"3"_s, u"A1"_s, u"Z2"_s);
     StockTotals totals;
-    tsio::LoadStockByProd(u"W"_s, u"20240105080000"_s, totals);
-    EXPECT_TRUE(totals.keys.isEmpty());
-    tsio::LoadStockByProd(u"W"_s, u"20240105075959"_s, totals);
+    EXPECT_TRUE(tsio::LoadStockByProd(u"W"_s, u"20240105080000"_s).isEmpty());
+    addStock(u"W"_s, tsio::LoadStockByProd(u"W"_s, u"20240105075959"_s), totals);
     EXPECT_EQ(totals.keys, QStringList({u"A1\tZ1"_s, u"A1\tZ2"_s}));
     EXPECT_EQ(totals.quantities, QList<double>({2, 1}));
     // A product that is listed as its own output is counted with its production.
     database().run(
         u"INSERT INTO z9tspr (Id,Id_Prod) VALUES ('P','W');UPDATE z9tsio SET Id2='P' WHERE Id='3'"_s);
     totals = {};
-    tsio::LoadStockByProd(u"W"_s, u"20240105075959"_s, totals);
+    addStock(u"W"_s, tsio::LoadStockByProd(u"W"_s, u"20240105075959"_s), totals);
     EXPECT_EQ(totals.quantities, QList<double>({2}));
     const StockTotals others =
         tsio::FilterUponStock(u"3"_s, {.product = u"W"_s, .variables = {u"LOT"_s}, .values = {u"A1"_s}}, 1);

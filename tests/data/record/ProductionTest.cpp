@@ -1,6 +1,7 @@
 // Productions, and what they tell.
 #include "core/system/ProgramState.h"
 #include "data/record/Tspr.h"
+#include "data/record/stockFields.h"
 #include "data/record/tstc.h"
 #include "platform/clock.h"
 #include "platform/regional.h"
@@ -104,7 +105,7 @@ TEST_F(ProductionTest, SumsUpTheLatestLot) {
 
     StockTotals totals;
     totals.add(u"Y"_s, 100);
-    Tspr::LoadStockByProd(u"P1"_s, u"20240105080000"_s, totals);
+    addStock(u"P1"_s, Tspr::LoadStockByProd(u"P1"_s, u"20240105080000"_s), totals);
     EXPECT_EQ(totals.keys, QStringList({u"Y"_s, u"X"_s}));
     EXPECT_EQ(totals.quantities, QList<double>({104, 10}));
 }

@@ -1,0 +1,61 @@
+// An ERP system that keeps accounts of what it is told, refuses at times and is away at others.
+#pragma once
+#include "platform/clock.h"
+#include "tests/support/HttpServer.h"
+
+#include <QHash>
+#include <QStringList>
+#include <QUrlQuery>
+
+#include <atomic>
+#include <mutex>
+
+class ErpAccounts {
+public:
+    enum Mood { Fine, Refuses, Away };
+    std::atomic<Mood> mood = Fine;
+    std::atomic<int> secondsToWait = 0; // in vain, while it is away
+    qsizetype asked() const { return m_server.requests().size(); }
+    QByteArray lastRequest() const { return m_server.requests().last(); }
+
+    QString address() const { return m_server.address(); }
+    // Production or material, order, product and quantity of each record.
+    QStringList held() const {
+        const std::scoped_lock lock(m_mutex);
+        QStringList all = m_reports.values();
+        all.sort();
+        return all;
+    }
+
+private:
+    QByteArray answer(const QByteArray &request) {
+        if (mood == Away) {
+            clockwork::step(secondsToWait * 1000);
+            return {};
+        }
+        const QUrlQuery query(QUrl(QString::fromLatin1(request.split(' ').value(1))));
+        const auto value = [&](const char *name) {
+            return query.queryItemValue(QLatin1StringView(name), QUrl::FullyDecoded);
+        };
+        const auto reply = [](const QString &text) { return HttpServer::answer(200, "OK", text.toUtf8()); };
+        if (mood == Refuses)
+            return reply(QStringLiteral("[1]the month is closed"));
+        const std::scoped_lock lock(m_mutex);
+        if (value("op") == QLatin1StringView("CancelProductionPerformance"))
+            return reply(m_reports.remove(value("sync")) ? QStringLiteral("[0]")
+                                                         : QStringLiteral("[1]unknown report"));
+        if (value("op") != QLatin1StringView("SyncProductionPerformance"))
+            return reply(QStringLiteral("[0]"));
+        const QString id = u'R' + QString::number(++m_last);
+        const QString movement = value("io");
+        m_reports.insert(id, QStringList{movement.isEmpty() ? value("pr") : movement, value("order"),
+                                         value("product"),
+                                         QString::number(std::round(value("qt").toDouble() * 1000) / 1000)}
+                                 .join(u' '));
+        return reply(QStringLiteral("[0]") + id);
+    }
+    mutable std::mutex m_mutex;
+    QHash<QString, QString> m_reports;
+    int m_last = 0;
+    HttpServer m_server{[this](const QByteArray &request) { return answer(request); }};
+};
