@@ -9,6 +9,7 @@
 #include "core/ui/gridBars.h"
 #include "core/ui/typedValues.h"
 #include "data/consumption/ConsIssueCode.h"
+#include "data/realTime.h"
 #include "data/record/presentStamp.h"
 
 using namespace Qt::StringLiterals;
@@ -189,6 +190,10 @@ bool frmTimeCons::takeIssue(tstc &issue) {
     if ((issue.MachDate != stored.MachDate && !isPossible(start)) ||
         (end != stored.EndTime && !end.isEmpty() && !isPossible(end)))
         return false;
+    if (issue.MachDate != stored.MachDate && realTime::isHistory(start)) {
+        VarnekLan::ShowMessage(u"NotOwnerIns"_s);
+        return false;
+    }
     if (end.isEmpty() || start <= end)
         return true;
     modGUI_Uti::SafeSetFocus(txtTimeTo);

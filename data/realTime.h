@@ -18,6 +18,11 @@ inline QString after(const QString &stamp) {
     return shifted(stamp, program().options.RealTimeDays);
 }
 
+// Its records may have gone to history. What touches its neighbours has none there any more.
+inline bool isHistory(const QString &stamp) {
+    return program().options.RealTimeDays > 0 && stamp <= before(VarnekUtiCommon::GetNowStamp());
+}
+
 // The machine's records that count at the moment; the last one is in force.
 inline QString until(const QString &machine, const QString &moment) {
     return machineUntil(machine, moment) + QStringLiteral(" AND MachDate>") +

@@ -12,6 +12,7 @@
 #include "data/machine/Macs.h"
 #include "data/people/Pers.h"
 #include "data/people/rights.h"
+#include "data/realTime.h"
 #include "data/record/Regi.h"
 #include "production/CheckIn.h"
 #include "production/frmTimeSheet.h"
@@ -120,7 +121,9 @@ bool frmTimeSheet::mayBegin(const QString &start) {
     if (modMain::ValidatePeriod({.start = start, .windowStart = StrDateTime, .windowEnd = StrDateTimeLimit},
                                 shaSelect))
         return false;
-    if (CurrentPerson().HasRole(Pers::Supervisor) || !Tstu::IsLocked(start, m_machine.LockRec))
+    const bool isLocked =
+        !CurrentPerson().HasRole(Pers::Supervisor) && Tstu::IsLocked(start, m_machine.LockRec);
+    if (!isLocked && !realTime::isHistory(start))
         return true;
     VarnekLan::ShowMessage(u"NotOwnerIns"_s);
     return false;

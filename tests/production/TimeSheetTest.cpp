@@ -144,6 +144,21 @@ TEST_F(TimeSheetTest, StopsThatWillSoonBeOutOfReachAreUrgent) {
     }
 }
 
+// Its records are history, so the sheet is empty: the oldest one that is left would begin a month earlier.
+TEST_F(TimeSheetTest, NothingIsInsertedBetweenOldRecords) {
+    logOn(u"ADMIN"_s);
+    program().options.RealTimeDays = 90;
+    const QString before = periods();
+    sheet.ShowIt({.machine = u"IM03"_s, .from = u"20240110060000"_s, .to = u"20240110140000"_s});
+    press(u"cmdEditTU"_s);
+    enter(u"txtTimeUsageId"_s, u"MAT"_s);
+    enter(u"txtStartTime"_s, u"08:00:00"_s);
+    enter(u"txtEndTime"_s, u"09:00:00"_s);
+    press(u"cmdInsert"_s);
+    EXPECT_EQ(told, QStringList(texts(u"NotOwnerIns"_s)));
+    EXPECT_EQ(periods(), before);
+}
+
 TEST_F(TimeSheetTest, AStopGetsItsCauseWithThreeTouches) {
     sheet.ShowIt({.machine = u"IM03"_s});
     willType({u"Riemen \"5\" – 100% <kaputt> ñ"_s});
