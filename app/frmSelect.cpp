@@ -167,6 +167,14 @@ void frmSelect::ShowIt(const Chooser &chooser, const Opening &opening) {
     txtSel->setFocus();
 }
 
+void frmSelect::giveUp(const ui::Form *window) {
+    if (!visible() || m_chooser.window != window)
+        return;
+    m_chooser = {};
+    ++m_use;
+    hide();
+}
+
 // --- Filter and page
 
 // One of the words is enough.

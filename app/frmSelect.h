@@ -56,6 +56,8 @@ public:
         bool onlyByPrefix = false;
     };
     void ShowIt(const Chooser &chooser, const Opening &opening);
+    // The window shows something else now: what it has asked for was for the former.
+    void giveUp(const ui::Form *window);
 
     // --- Products (frmSelect_products.cpp)
     struct Products {

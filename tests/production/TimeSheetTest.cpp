@@ -560,3 +560,16 @@ TEST_F(TimeSheetTest, WhatIsTypedStaysWhileOthersChangeTheRest) {
     EXPECT_EQ(told, QStringList(texts(u"ChangedElsewhere"_s)));
     EXPECT_EQ(text(u"txtTimeUsageId"_s) + text(u"txtEndTime"_s), QString());
 }
+
+// A message's link leads to another stop while somebody chooses the cause of this one.
+TEST_F(TimeSheetTest, ACauseIsForTheStopThatItWasAskedFor) {
+    database().run(u"DELETE FROM z9tstu WHERE MachDate LIKE 'IM02%'; INSERT INTO z9tstu (Id,MachDate,Id_TU) "
+                   "VALUES ('Q1','IM02%1','FAI')"_s.arg(stamp(u"0800"_s)));
+    sheet.ShowIt({.machine = u"IM03"_s});
+    press(u"cmdTUJust"_s);
+    ASSERT_TRUE(sheet.ShowIn(u"Q1"_s, nullptr));
+    willType({u"worn"_s});
+    chooseState(u"TFAI"_s, u"TOOL"_s);
+    EXPECT_EQ(rows(u"SELECT Id_TU FROM z9tstu WHERE Id='Q1'"_s), u"FAI"_s);
+    EXPECT_FALSE(the<frmSelect>().visible());
+}
