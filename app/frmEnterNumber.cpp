@@ -232,6 +232,14 @@ EntryAnswer frmEnterNumber::InputForm(const EntryQuestion &question) {
     return std::exchange(m_answer, {});
 }
 
+void frmEnterNumber::giveUp(const ui::Form *window) {
+    if (!visible() || m_caller != window)
+        return;
+    m_caller = nullptr; // it opens by itself
+    m_isFiltering = false;
+    cancel();
+}
+
 void frmEnterNumber::plugIn() {
     modFieldsGen::keypad = [](const modFieldsGen::FieldQuestion &question) -> std::optional<QStringList> {
         const EntryAnswer answer = the<frmEnterNumber>().InputForm(

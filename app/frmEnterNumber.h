@@ -87,6 +87,8 @@ public:
     void ShowItForKey(ui::Widget *box);
     // Asks for a value and waits for it.
     EntryAnswer InputForm(const EntryQuestion &question);
+    // The window shows something else now: what it has asked for was for the former, and counts as left.
+    void giveUp(const ui::Form *window);
 
     // From now on user-defined fields are asked for here. Once at the start of the program.
     static void plugIn();

@@ -168,8 +168,10 @@ void frmSelect::ShowIt(const Chooser &chooser, const Opening &opening) {
 }
 
 void frmSelect::giveUp(const ui::Form *window) {
-    if (!visible() || m_chooser.window != window)
+    the<frmEnterNumber>().giveUp(window);
+    if (m_chooser.window != window)
         return;
+    the<frmEnterNumber>().giveUp(this);
     m_chooser = {};
     ++m_use;
     hide();

@@ -56,7 +56,7 @@ public:
         bool onlyByPrefix = false;
     };
     void ShowIt(const Chooser &chooser, const Opening &opening);
-    // The window shows something else now: what it has asked for was for the former.
+    // The window shows something else now: what it has asked for, here or on the keypad, was for the former.
     void giveUp(const ui::Form *window);
 
     // --- Products (frmSelect_products.cpp)

@@ -232,3 +232,28 @@ TEST_F(ChosenProductionTest, ScrapInAWeekIsOfToday) {
     EXPECT_EQ(rows(u"SELECT MachDate,Id_Prod FROM z9tspr WHERE Id_Author='ADMIN' ORDER BY MachDate"_s),
               u"PK01%1\tBOX100\nPK01%2\tSCRAP"_s.arg(stamp(-23), stamp(0)));
 }
+
+// A message's link leads to another machine while somebody is asked how many pieces there are.
+TEST_F(ChosenProductionTest, PiecesAreOfTheMachineThatTheyWereAskedFor) {
+    const QString there =
+        rows(u"SELECT Id FROM z9tspr WHERE MachDate LIKE 'PK02%' ORDER BY MachDate DESC LIMIT 1"_s);
+    for (const QString &button : {u"cmdIns1Prod"_s, u"cmdIns1Scra"_s}) {
+        ASSERT_TRUE(window.ShowIt({.machine = u"PK01"_s}));
+        QTimer link;
+        link.callOnTimeout([&] {
+            const ui::Form *keypad = ui::findForm(u"frmEnterNumber"_s);
+            if (!keypad || !keypad->visible())
+                return;
+            link.stop();
+            EXPECT_TRUE(window.ShowIn(there, nullptr));
+            willType({u"5"_s});
+        });
+        link.start(0);
+        press(button);
+        choose(u"Nepodarky"_s);
+        watch.stop();
+        EXPECT_FALSE(link.isActive());
+        EXPECT_TRUE(window.visible() && !the<frmSelect>().visible());
+        EXPECT_EQ(own(), QString());
+    }
+}
