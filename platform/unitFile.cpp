@@ -70,14 +70,12 @@ QString commandLine(const QString &program, const QStringList &arguments) {
 }
 
 QByteArray unitText(const Service &service) {
-    QStringList lines{u"[Unit]"_s,
-                      u"Description="_s + line(service.displayName),
-                      u"Wants=network-online.target"_s,
-                      u"After=network-online.target mariadb.service"_s,
-                      QString(),
-                      u"[Service]"_s,
-                      u"Type=exec"_s,
-                      u"ExecStart="_s + commandLine(service.program, service.arguments)};
+    QStringList lines{u"[Unit]"_s, u"Description="_s + line(service.displayName),
+                      u"Wants=network-online.target"_s, u"After=network-online.target mariadb.service"_s,
+                      QString(), u"[Service]"_s, u"Type=exec"_s,
+                      u"ExecStart="_s + commandLine(service.program, service.arguments),
+                      // After a power cut a database on another computer may be there later than this one.
+                      u"Restart=on-failure"_s, u"RestartSec=10"_s};
     if (service.account != SystemAccount)
         lines.append(u"User="_s + line(service.account.startsWith(ThisComputer) ? service.account.mid(2)
                                                                                 : service.account));

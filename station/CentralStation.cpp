@@ -320,11 +320,13 @@ bool CentralStation::mayStillReadOthers(const QString &terminal) {
 // Who works on copies must get every change, and whoever is named must get the message: it waits for them.
 void CentralStation::keepForTerminals(TerminalMessage message) {
     bool forCopies = haveCopies() && isForEverybody(message.destinations);
+    QStringList rowsLeft;
     if (forCopies && (!hasCopies(message.sender) || message.isCorrected)) {
         // A terminal that was killed may have stored a message whose row was never committed.
         const std::optional<QString> present = presentRow::instead(message.change);
         forCopies = present.has_value();
         message.change = present.value_or(message.change);
+        rowsLeft = presentRow::leftBy(message.change);
     }
     QStringList receivers;
     for (const Terminal &terminal : m_terminals) {
@@ -338,6 +340,8 @@ void CentralStation::keepForTerminals(TerminalMessage message) {
             receivers << terminal.id;
     }
     TerminalQueue::add(receivers, {message});
+    for (const QString &row : std::as_const(rowsLeft))
+        keepForCopies(row);
 }
 
 // The others only drop what they remember: a terminal that is not there has nothing to drop.

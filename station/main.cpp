@@ -74,10 +74,14 @@ bool limitWaiting() {
 // False with a message when nothing opens.
 bool openCompany(const Arguments &arguments) {
     const QString server = arguments.text(u"db"_s);
-    const QString error = company::open(server.section(u':', 0, 0), server.section(u':', 1).toInt(),
-                                        arguments.text(u"company"_s));
-    if (error.isEmpty() && settings().read() && limitWaiting())
-        return isUpToDate();
+    QString error = company::open(server.section(u':', 0, 0), server.section(u':', 1).toInt(),
+                                  arguments.text(u"company"_s));
+    try {
+        if (error.isEmpty() && settings().read() && limitWaiting())
+            return isUpToDate();
+    } catch (const RunTimeError &failure) {
+        error = failure.description();
+    }
     std::cerr << "The company's database can't be opened. " << error.toStdString() << std::endl;
     return false;
 }

@@ -4,6 +4,7 @@
 #include "core/common/modCommon.h"
 #include "core/db/EDB.h"
 #include "core/localstore/modDatabases.h"
+#include "station/database.h"
 
 #include <QRegularExpression>
 
@@ -12,6 +13,18 @@ using namespace Qt::StringLiterals;
 namespace presentRow {
 namespace {
 
+// As insertions.
+QStringList rowsOf(const QString &table, const odbc::ResultSet &rows) {
+    QStringList columns, changes;
+    for (int column = 0; column < rows.columnCount(); ++column)
+        columns << rows.columnName(column);
+    for (int row = 0; row < rows.rowCount(); ++row)
+        changes << SyncRange(table, {}, {})
+                       .record(columns, [&](int column) { return rows.text(row, column); })
+                       .text();
+    return changes;
+}
+
 std::optional<QString> insertion(const QString &table, const QString &values, const QString &change) {
     const QString key = modCommon::KeyCondition(*edb().ConWrite(), sqlTable(table), values);
     const auto row = edb().query(u"SELECT * FROM %1 WHERE %2"_s.arg(sqlTable(table), key));
@@ -19,11 +32,7 @@ std::optional<QString> insertion(const QString &table, const QString &values, co
         return change;
     if (row->rowCount() == 0)
         return {};
-    QStringList columns;
-    for (int column = 0; column < row->columnCount(); ++column)
-        columns << row->columnName(column);
-    const QString present =
-        SyncRange(table, {}, {}).record(columns, [&](int column) { return row->text(0, column); }).text();
+    const QString present = rowsOf(table, *row).first();
     return present.isEmpty() ? change : present;
 }
 
@@ -55,6 +64,19 @@ std::optional<QString> instead(const QString &change) {
     const QRegularExpressionMatch id = byId.match(fields[3]);
     return fields[1].startsWith(u'U') && id.hasMatch() ? update(fields[0], fields[2], id.captured(1), change)
                                                        : change;
+}
+
+QStringList leftBy(const QString &deletion) {
+    const QStringList fields = deletion.split(u'\t'); // table, operation, values, condition
+    if (fields.size() != 4 || !fields[1].startsWith(u'D') || fields[3].isEmpty() ||
+        !modDatabases::CopiedTables().contains(fields[0]))
+        return {};
+    const QString table = sqlTable(fields[0]);
+    const QString condition = modCommon::BuildConditionList(*edb().ConWrite(), fields[3], table, u" AND "_s);
+    QStringList rows = rowsOf(fields[0], *database::query(u"SELECT * FROM %1 WHERE %2 AND %3"_s.arg(
+                                             table, modDatabases::CopiedRows(fields[0]), condition)));
+    rows.removeAll(QString());
+    return rows;
 }
 
 } // namespace presentRow

@@ -174,6 +174,13 @@ TEST_F(CentralStationTest, PassesChangesOnWithoutDoingThemAgain) {
     EXPECT_EQ(database().run(u"SELECT `To`,Id_Msg,REPLACE(DbOper,'\t','/') FROM z9sybu ORDER BY Id"_s),
               u"T03\t20240105080000\tUnit/UO/Order=9/Id=PCS\n"
               "T03\t20240105080002\tUnit/IU/KG|7/Id=KG\n"_s);
+
+    // The station was away. Of what the terminal has deleted, one message is new since.
+    database().run(u"DELETE FROM z9sybu;INSERT INTO z9regi (Id,Link) VALUES ('NEW','TSTU1'),('OTHER','')"_s);
+    first.direct(u"20240105080003"_s, u"1"_s, u"DEL"_s, u"Regi\tDO\t\tLink=TSTU1"_s);
+    EXPECT_EQ(database().run(u"SELECT REPLACE(DbOper,'\t','/') FROM z9sybu ORDER BY Id"_s),
+              u"Regi/DO//Link=TSTU1\n"
+              "Regi/IU/NEW|0||||0||||||TSTU1|0||/Id=NEW\n"_s);
 }
 
 TEST_F(CentralStationTest, TellsTerminalsThatWereAwayHowTheyWorkNow) {
