@@ -39,8 +39,8 @@ void frmIO::describe() {
     const Item head =
         row({
                 text(txtProductId, "txtProductId", 120),
-                label(lblProduct, "lblProduct", 256).height(44).key({}).letters(15, QFont::DemiBold),
-                space(),
+                label(lblProduct, "lblProduct", stretch).height(44).key({}).letters(13, QFont::DemiBold),
+                space(16),
                 label(lblPN, "lblPN", 80),
                 text(txtPN, "txtPN", 144),
                 space(16),
