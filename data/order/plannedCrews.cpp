@@ -49,21 +49,28 @@ QHash<QString, plannedCrews::Crew> plannedCrews::of(const QStringList &orders, c
 bool plannedCrews::move(const Crew &crew, const sche &before, const sche &order) {
     if (crew.coming.isEmpty())
         return true;
-    // One that was started early may be done before its planned start: nobody leaves before coming.
-    const QString end =
-        order.EstiDateTime.isEmpty()
-            ? QString()
-            : std::max(order.EstiDateTime, VarnekUtiCommon::StampAfter(order.PlannedDate(), 1));
     const Tspe plan = planned();
-    const auto moveAll = [&](const QStringList &records, const QString &stamp) {
-        return stamp.isEmpty() || std::all_of(records.begin(), records.end(), [&](const QString &id) {
-                   return plan.UpdateMachDate(id, order.Id_Mach(), stamp);
-               });
+    const auto comes = [&](const QString &id) {
+        return plan.UpdateMachDate(id, order.Id_Mach(), order.PlannedDate());
     };
+    // Without an estimated end the stay is as long as before. Who started early may be done before the
+    // planned start: nobody leaves before coming.
+    const QString earliest = VarnekUtiCommon::StampAfter(order.PlannedDate(), 1);
+    const qint64 later = VarnekUtiCommon::SecondsBetween(before.PlannedDate(), order.PlannedDate());
+    const auto leaves = [&](const Tspe &leaving) {
+        const QString end =
+            order.EstiDateTime.isEmpty()
+                ? VarnekUtiCommon::StampAfter(VarnekUtiCommon::StampOf(leaving.MachDate), later)
+                : order.EstiDateTime;
+        return plan.UpdateMachDate(leaving.Id, order.Id_Mach(), std::max(end, earliest));
+    };
+    const QList<Tspe> leaving =
+        record::load<Tspe>({.table = u"TsPF"_s, .where = u"Id IN (%1)"_s.arg(sqlTextList(crew.leaving))});
+    requireAnswer();
     // Others are planned there, too: each record lists everybody.
     const bool stays = order.Id_Mach() == before.Id_Mach();
     const QString first = stays ? std::min(before.PlannedDate(), order.PlannedDate()) : before.PlannedDate();
-    return moveAll(crew.coming, order.PlannedDate()) && moveAll(crew.leaving, end) &&
+    return std::ranges::all_of(crew.coming, comes) && std::ranges::all_of(leaving, leaves) &&
            plan.CorrectLists(before.Id_Mach(), first) &&
            (stays || plan.CorrectLists(order.Id_Mach(), order.PlannedDate()));
 }
