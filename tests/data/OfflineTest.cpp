@@ -1,5 +1,6 @@
 // A terminal without a server must give the same answers from its local copies, and keep what is changed.
 #include "comm/VarnekCom.h"
+#include "core/common/Regional.h"
 #include "core/db/keyRange.h"
 #include "core/db/runInTransaction.h"
 #include "core/localstore/VarnecPDB.h"
@@ -58,6 +59,7 @@
 #include "data/record/activeProduction.h"
 #include "data/record/orderQuantities.h"
 #include "data/record/periodRows.h"
+#include "data/record/presentStamp.h"
 #include "data/record/timeUsageAt.h"
 #include "data/record/tstc.h"
 #include "data/record/usedMaterials.h"
@@ -410,6 +412,15 @@ constexpr Question questions[] = {
                       QString::number(modFields::ReadFactorFieldValue(order.Id_Prod, machine, order.Id, 2));
          }
          return found;
+     }},
+    {"the present moment, with a clock that was set back",
+     [] {
+         constexpr qint64 hour = 3'600'000;
+         Regional::SafeNow();
+         clockwork::step(-hour);
+         const QString stamp = modMain::PresentStamp(machine);
+         clockwork::step(hour);
+         return stamp;
      }},
     {"existence",
      [] {

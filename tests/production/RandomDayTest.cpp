@@ -1,8 +1,10 @@
 // Two people record, correct and delete at random while orders come and go, each in a window that knows
-// nothing of the other one's. After each step orders, materials and consumption agree with what was recorded.
+// nothing of the other one's. After each step orders, materials and consumption agree with what was recorded,
+// and the central station counts the same.
 #include "data/order/Scst.h"
 #include "data/order/orderStatus.h"
 #include "data/order/sche.h"
+#include "station/workOrders.h"
 #include "tests/production/RecordingTest.h"
 
 #include <random>
@@ -59,6 +61,15 @@ protected:
                     "ABS(m-r.QT*IF(r.Id_Prod='BOX100',0.5,0.25))>1e-4"_s);
     }
 
+    static QString countedAnew() {
+        const QString quantities = u"SELECT Id,ROUND(QT,4) FROM z9sche WHERE LENGTH(Id)=1"_s;
+        const QString told = rows(quantities);
+        for (const char *id : {"A", "B", "C"})
+            workOrders::recompute(QString::fromLatin1(id));
+        const QString counted = rows(quantities);
+        return told == counted ? QString() : told + u" -> "_s + counted;
+    }
+
     QString began;
     frmTimeProduct other;
 };
@@ -108,7 +119,8 @@ TEST_F(RandomDayTest, AllSumsAgreeAfterEachStep) {
             press(kind == 10 ? u"cmdDelete"_s : u"cmdModify"_s);
         }
         watch.stop();
-        EXPECT_EQ(faults(), QString()) << done.join(u' ').toStdString() << told.join(u'|').toStdString();
+        EXPECT_EQ(faults() + countedAnew(), QString())
+            << done.join(u' ').toStdString() << told.join(u'|').toStdString();
     }
     EXPECT_GT(ownRecords().count(u'\n'), 5);
 }

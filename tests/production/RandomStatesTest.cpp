@@ -1,0 +1,104 @@
+// Three people and the central station record, correct, divide and delete a machine's states at random,
+// across changes of shift and midnight, in two windows that know nothing of each other.
+#include "data/record/presentStamp.h"
+#include "production/frmTimeSheet.h"
+#include "station/LiveRows.h"
+#include "station/machineStates.h"
+#include "tests/production/ProductionTest.h"
+
+#include <random>
+
+using namespace Qt::StringLiterals;
+
+class RandomStatesTest : public ProductionTest {
+protected:
+    RandomStatesTest() {
+        clockwork::freezeAt(QDateTime(QDate(2024, 5, 6), QTime(13, 0), Qt::UTC));
+        Regional::SetNow(clockwork::localNow());
+        program().link.lastOpened = Regional::SafeNow();
+        rows(u"DELETE FROM z9tstu WHERE MachDate LIKE 'IM03%';UPDATE z9tius SET MaxTime=10 WHERE Id='SET';"
+             "INSERT INTO z9tstu (Id,MachDate,Id_TU,Id_Author) VALUES "
+             "('P1','IM0320240506053000','PRO','CENTRAL')"_s);
+        sheet.load();
+        other.load();
+    }
+    static QString periods() {
+        return rows(u"SELECT RIGHT(MachDate,8),Id_TU,RIGHT(EndTime,8),Secs,Id_Author FROM z9tstu WHERE "
+                    "MachDate LIKE 'IM03%' ORDER BY MachDate,Id"_s);
+    }
+    // Each ends where the next one begins, the last one is open, and the live row shows it.
+    static QString faults() {
+        LiveRows().derive(Mach::LoadWithStates({u"IM03"_s}), LiveRows::StateAndProduct);
+        return rows(
+                   u"SELECT * FROM (SELECT MachDate,Id_TU,EndTime,Secs,LEAD(RIGHT(MachDate,14)) OVER (ORDER "
+                   u"BY "
+                   "MachDate,Id) Next FROM z9tstu WHERE MachDate LIKE 'IM03%' AND "
+                   "EndTime<>RIGHT(MachDate,14)) p "
+                   "WHERE EndTime<>COALESCE(Next,'') OR (EndTime<>'' AND Secs<>TIMESTAMPDIFF(SECOND,"
+                   "STR_TO_DATE(RIGHT(MachDate,14),'%Y%m%d%H%i%s'),STR_TO_DATE(EndTime,'%Y%m%d%H%i%s')))"_s) +
+               rows(u"SELECT m.Id_TU,m.Id_TUSince,t.Id_TU,t.MachDate FROM z9macs m JOIN z9tstu t ON "
+                    u"t.EndTime='' AND "
+                    "t.MachDate LIKE 'IM03%' WHERE m.Id='IM03' AND CONCAT(m.Id,m.Id_TUSince,m.Id_TU)<>"
+                    "CONCAT(t.MachDate,t.Id_TU)"_s);
+    }
+
+    frmTimeSheet sheet, other;
+};
+
+TEST_F(RandomStatesTest, OnePeriodEndsWhereTheNextOneBegins) {
+    std::mt19937 random(3);
+    const auto below = [&](int limit) { return int(random() % unsigned(limit)); };
+    const auto oneOf = [&](const QStringList &texts) { return texts[below(int(texts.size()))]; };
+    QStringList done;
+    for (int step = 0; step < 60 && !HasFailure(); ++step) {
+        clockwork::step((below(3) == 0 ? below(4000) : below(300)) * 1000);
+        logOn(oneOf({u"ADMIN"_s, u"TWEBER"_s, u"SHORVAT"_s}));
+        frmTimeSheet &used = below(2) == 0 ? sheet : other;
+        if (step < 4 || below(2) == 0)
+            used.ShowIt({.machine = u"IM03"_s, .refresh = below(2) == 0});
+        const auto press = [&](const QString &name) {
+            emit hand::control<TarskButton>(used, name).clicked();
+        };
+        const auto write = [&](const QString &name, const QString &text) {
+            auto &box = hand::control<ui::TextBox>(used, name);
+            box.setText(text);
+            emit box.lostFocus();
+        };
+        const auto time = [&] {
+            return VarnekUtiCommon::StampToTimeText(VarnekUtiCommon::StampAfter(
+                VarnekUtiCommon::GetNowStamp(), -below(below(4) == 0 ? 9000 : 1200)));
+        };
+        if (!hand::control<TarskButton>(used, u"cmdModify"_s).visible())
+            press(u"cmdEditTU"_s);
+        const int kind = below(8);
+        const QString state = oneOf({u"SET"_s, u"PRO"_s, u"MAT"_s, u"TOOL"_s, u"FAI"_s, u"CLEA"_s});
+        done << QString::number(kind) + state;
+        willType({kind == 3 ? time() : u"worn"_s, QString()});
+        if (auto &list = hand::control<ui::FlexGrid>(used, u"mshTimeUsages"_s); kind < 5)
+            hand::click(list, list.cellRect(std::max(1, list.rows() - 1 - below(5)), 1).center());
+        bool hasLaunched = false;
+        if (kind < 2 || kind == 5) {
+            const bool isNew = kind == 5;
+            if (isNew || below(3) == 0)
+                write(u"txtTimeUsageId"_s, state);
+            if (isNew || below(2) == 0)
+                write(u"txtStartTime"_s, time());
+            if (isNew || below(2) == 0)
+                write(u"txtEndTime"_s, below(3) == 0 ? QString() : time());
+            press(isNew ? u"cmdInsert"_s : u"cmdModify"_s);
+        } else if (kind < 4) {
+            press(kind == 2 ? u"cmdDelete"_s : u"cmdDivide"_s);
+        } else if (kind < 7) {
+            used.SelectTUAndProceed(state, kind == 4 ? frmTimeSheet::ChangeSelected : frmTimeSheet::StartNow,
+                                    {}, hasLaunched);
+        } else {
+            DbTransaction transaction;
+            machineStates::turn(u"IM03"_s, below(2) == 0, modMain::PresentStamp(u"IM03"_s), u"CENTRAL"_s,
+                                below(2) == 0);
+            transaction.commit();
+        }
+        watch.stop();
+        EXPECT_EQ(faults(), QString()) << done.join(u' ').toStdString() << '\n' << periods().toStdString();
+    }
+    EXPECT_GT(periods().count(u'\n'), 10);
+}
