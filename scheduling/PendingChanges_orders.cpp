@@ -356,8 +356,11 @@ PendingChanges::Outcome PendingChanges::updateOverOthers(Waiting &waiting, const
     if (!mayOverwrite(stored))
         return Outcome::Refused;
     // Now the planner knows, and overwrites no more than that.
-    if (waiting.shown->Status < Scst::Working && stored.Status > Scst::Working)
-        orderChanges::leaveProgress(stored, *waiting.shown, waiting.order);
+    if (waiting.shown->Status < Scst::Working && stored.Status > Scst::Working) {
+        const bool goesOn = stored.Status == Scst::Paused; // then another machine may make the rest
+        (goesOn ? orderChanges::leaveProgress : orderChanges::leaveToTheMachine)(stored, *waiting.shown,
+                                                                                 waiting.order);
+    }
     waiting.order = orderChanges::merge(*waiting.shown, waiting.order, stored, waiting.withQuantity);
     waiting.shown = stored;
     return update(waiting);

@@ -160,6 +160,28 @@ TEST_F(PendingChangesTest, WhatHasBegunMeanwhileIsNotSetBack) {
     EXPECT_FALSE(pending.takeOverruled());
 }
 
+// It was made elsewhere than the planner wants it now.
+TEST_F(PendingChangesTest, WhatHasEndedMeanwhileStaysAtItsMachine) {
+    for (const int status : {int(Scst::Paused), int(Scst::Ended)}) {
+        const QString id = u"E%1"_s.arg(status);
+        const sche shown = add(id, u"M120990502080000"_s, id, Scst::Draft);
+        sche released = shown;
+        released.Status = Scst::Scheduled;
+        pending.changeOrder(shown, released);
+        database().run(
+            u"UPDATE z9sche SET Status=%1,Started='20240502080000' WHERE Id='%2'"_s.arg(status).arg(id));
+        enter(id, u"M1"_s, status, u"20240502090000"_s);
+        EXPECT_TRUE(pending.apply()) << messages.texts.join(u'|').toStdString();
+        EXPECT_EQ(read(id).Status, status);
+
+        sche moved = shown;
+        moved.MachDate = u"M1020990503080000"_s;
+        pending.changeOrder(shown, moved);
+        EXPECT_TRUE(pending.apply()) << messages.texts.join(u'|').toStdString();
+        EXPECT_EQ(read(id).MachDate, status == Scst::Paused ? moved.MachDate : shown.MachDate);
+    }
+}
+
 TEST_F(PendingChangesTest, CorrectsTheHistoryOfMovedTimes) {
     const auto statuses = [] {
         return database().run(u"SELECT Status,Created FROM z9scst WHERE Id2='O1' ORDER BY Created,Id"_s);
