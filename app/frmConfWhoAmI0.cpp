@@ -1,5 +1,6 @@
 #include "app/frmConfWhoAmI0.h"
 #include "app/questions.h"
+#include "core/common/capitals.h"
 #include "core/common/modCommon.h"
 #include "core/system/ProgramState.h"
 #include "core/system/VarnekProcWin.h"
@@ -80,7 +81,7 @@ void frmConfWhoAmI0::focusFirstEntry() {
 }
 
 QString frmConfWhoAmI0::chosenPerson() const {
-    return txtUser->text().trimmed().toUpper();
+    return inCapitals(txtUser->text().trimmed());
 }
 
 VarnekUti::SessionOptions frmConfWhoAmI0::sessionOptions() const {

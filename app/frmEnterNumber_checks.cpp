@@ -2,6 +2,7 @@
 #include "app/frmEnterNumber.h"
 #include "comm/CommPort.h"
 #include "core/common/Regional.h"
+#include "core/common/capitals.h"
 #include "core/common/modCommon.h"
 #include "core/lang/VarnekLan.h"
 #include "core/system/RunTimeError.h"
@@ -74,7 +75,7 @@ bool frmEnterNumber::hasAllowedCharacters() {
         return false;
     }
     if (m_use.isId)
-        writeEntry(text.toUpper());
+        writeEntry(inCapitals(text));
     return true;
 }
 
@@ -168,7 +169,7 @@ void frmEnterNumber::handOver() {
         return;
     const int operation = m_use.operation;
     if (operation == SelectSPCIssue)
-        writeEntry(txtText->text().toUpper());
+        writeEntry(inCapitals(txtText->text()));
     const QString text = txtText->text();
     if (operation != CheckTimeUsage)
         ui::setByName(*m_use.target, u"Value"_s, text);

@@ -1,5 +1,6 @@
 #include "app/productEntries.h"
 
+#include "core/common/capitals.h"
 #include "core/common/modCommon.h"
 #include "core/lang/VarnekLan.h"
 #include "core/ui/colors.h"
@@ -20,7 +21,7 @@ void modMain::SetControlColors(int prodType, ui::Widget *first, ui::Widget *seco
 }
 
 int modMain::ValidateProductInput(const ProductEntry &entry, const ProductCheck &check, quint8 *inPercent) {
-    entry.id->setText(entry.id->text().toUpper());
+    entry.id->setText(inCapitals(entry.id->text()));
     const VisibleProduct product = UserCanSeeProduct(entry.id->text(), check);
     if (!product.isFound) {
         SetSelectPrompt(entry);

@@ -1,6 +1,7 @@
 #include "app/typedIds.h"
 
 #include "core/common/Pieces.h"
+#include "core/common/capitals.h"
 #include "core/db/EDB.h"
 #include "core/lang/VarnekLan.h"
 #include "data/people/Pers.h"
@@ -41,13 +42,16 @@ bool modMain::ValidateLineList(ui::TextBox *ids) {
 bool modMain::ValidateOperatorList(const QString &ids, QString &known) {
     if (ids.isEmpty())
         return false;
-    QStringList persons = trimmedIds(ids.toUpper());
+    QStringList persons = trimmedIds(ids);
     const QStringList all = Pers().LoadId();
-    for (const QString &person : std::as_const(persons)) {
-        if (!all.contains(person)) {
-            VarnekLan::ShowMessage(u"OperatorNotFound"_s, person);
+    for (QString &person : persons) {
+        const auto stored = std::ranges::find_if(
+            all, [&](const QString &id) { return id.compare(person, Qt::CaseInsensitive) == 0; });
+        if (stored == all.end()) {
+            VarnekLan::ShowMessage(u"OperatorNotFound"_s, inCapitals(person));
             return false;
         }
+        person = *stored;
     }
     Pieces::StrPiecesOrderAndUnique(persons);
     known = persons.join(u',');

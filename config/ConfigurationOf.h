@@ -15,6 +15,7 @@
 // deleted, what is new is inserted, of the others the columns that changed are written, all or nothing.
 #pragma once
 #include "config/ConfigurationWindow.h"
+#include "core/common/capitals.h"
 #include "core/common/modCommon.h"
 #include "core/db/requireAnswer.h"
 #include "core/db/runInTransaction.h"
@@ -323,7 +324,7 @@ protected:
     // Ids in capitals; one that is there already stays as it is stored.
     void takeInCapitals(Record &typed) const {
         const int known = positionOf(typed.Id, m_stored);
-        typed.Id = known < 0 ? typed.Id.toUpper() : m_stored[known].Id;
+        typed.Id = known < 0 ? inCapitals(typed.Id) : m_stored[known].Id;
     }
 
     // What was typed as a record. False, and the user is told, when anything is wrong.

@@ -1,6 +1,7 @@
 #include "config/IdFilterBox.h"
 #include "app/frmEnterNumber.h"
 #include "app/typedIds.h"
+#include "core/common/capitals.h"
 #include "core/lang/VarnekLan.h"
 #include "data/area/assignments.h"
 #include "data/area/links.h"
@@ -19,9 +20,9 @@ void IdFilterBox::connectTo(ui::TextBox *box, int kind, const QString &name, std
         m_box->setText(list);
     });
     QObject::connect(box, &ui::Widget::lostFocus, box, [this] {
-        m_box->setText(isEdited()
-                           ? modGUI_Uti::IdFilterCaption(m_kind, this->areas(), m_box->text().toUpper(), true)
-                           : m_caption);
+        m_box->setText(
+            isEdited() ? modGUI_Uti::IdFilterCaption(m_kind, this->areas(), inCapitals(m_box->text()), true)
+                       : m_caption);
     });
     modGUI_Uti::ConnectEntry(box, name, {});
 }
@@ -40,10 +41,10 @@ bool IdFilterBox::isAll(const QString &text) const {
 }
 
 QString IdFilterBox::expanded(const QString &text) const {
-    const QString list = modGUI_Uti::ResolveIdFilter(m_kind, areas(), text.trimmed()).toUpper();
+    const QString list = inCapitals(modGUI_Uti::ResolveIdFilter(m_kind, areas(), text.trimmed()));
     if (!isAll(text) || m_isNew)
         return list;
-    const QStringList offered = modGUI_Uti::ResolveIdFilter(m_kind, {}, {}).toUpper().split(u',');
+    const QStringList offered = inCapitals(modGUI_Uti::ResolveIdFilter(m_kind, {}, {})).split(u',');
     QStringList all = list.split(u',', Qt::SkipEmptyParts);
     for (const QString &id : m_ids.split(u',', Qt::SkipEmptyParts)) {
         if (!offered.contains(id, Qt::CaseInsensitive))

@@ -1,6 +1,7 @@
 #include "config/frmConfLines.h"
 #include "config/frmConfGraphLines.h"
 #include "core/common/Pieces.h"
+#include "core/common/capitals.h"
 #include "core/db/valuesByKey.h"
 #include "core/ui/gridBars.h"
 #include "data/area/LineSet.h"
@@ -104,9 +105,9 @@ void frmConfLines::bindEntries() {
 void frmConfLines::connectEntries() {
     connect(chkeType, &ui::Widget::clicked, this, &frmConfLines::showKind);
     connect(txtLines, &ui::Widget::lostFocus, this,
-            [this] { txtLines->setText(inOrder(txtLines->text().toUpper())); });
+            [this] { txtLines->setText(inOrder(inCapitals(txtLines->text()))); });
     connect(txtMachines, &ui::Widget::lostFocus, this, [this] {
-        txtMachines->setText(inOrder(txtMachines->text().toUpper()));
+        txtMachines->setText(inOrder(inCapitals(txtMachines->text())));
         fillRepresentatives(cmbRepresent->text());
     });
     connect(cmdGraphLines, &TarskButton::clicked, this, &frmConfLines::openLayout);

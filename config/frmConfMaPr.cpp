@@ -1,6 +1,7 @@
 #include "config/frmConfMaPr.h"
 #include "app/frmSelect.h"
 #include "app/productEntries.h"
+#include "core/common/capitals.h"
 #include "core/db/keyRange.h"
 #include "core/ui/gridBars.h"
 #include "data/machine/Mach.h"
@@ -101,7 +102,7 @@ void frmConfMaPr::selectMachine() {
     }
     const ui::WaitCursor wait(this);
     m_machine = machine;
-    m_beginning = m_shownRow < 0 ? txtProductId->text().trimmed().toUpper() : QString();
+    m_beginning = m_shownRow < 0 ? inCapitals(txtProductId->text().trimmed()) : QString();
     if (!readRecords())
         VarnekLan::ShowMessage(u"DatabaseAway"_s);
     enableEntries();

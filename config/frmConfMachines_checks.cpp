@@ -1,6 +1,7 @@
 // What is wrong with an entry, and what a machine can't be deleted or renamed for.
 #include "app/typedIds.h"
 #include "config/frmConfMachines.h"
+#include "core/common/capitals.h"
 #include "core/db/requireAnswer.h"
 #include "core/ui/gridBars.h"
 
@@ -62,7 +63,7 @@ bool frmConfMachines::checkTargets() const {
 // They may be new in this list, too.
 bool frmConfMachines::checkNextMachines(Machine &typed) const {
     QStringList next;
-    for (const QString &part : typed.MachNext.toUpper().split(u',', Qt::SkipEmptyParts)) {
+    for (const QString &part : inCapitals(typed.MachNext).split(u',', Qt::SkipEmptyParts)) {
         const QString id = part.trimmed();
         const auto listed = std::ranges::find_if(
             list(), [&](const Machine &machine) { return machine.Id.compare(id, Qt::CaseInsensitive) == 0; });

@@ -2,6 +2,7 @@
 #include "app/frmSelect.h"
 #include "app/recordLinks.h"
 #include "consumption/frmTimeCons.h"
+#include "core/common/capitals.h"
 #include "core/common/modCommon.h"
 #include "core/common/unjustified.h"
 #include "core/lang/VarnekLan.h"
@@ -47,7 +48,7 @@ void frmTimeCons::clearIssue() {
 }
 
 QString frmTimeCons::acceptedCode() const {
-    const QString typed = txtCIssuesId->text().trimmed().toUpper();
+    const QString typed = inCapitals(txtCIssuesId->text().trimmed());
     const ConsIssueCodeRow code = ModConsData::GetConsIssueCode(typed);
     if (!code.Id.isEmpty())
         return code.iType == ConsIssueCodeRow::Title ? QString() : code.Id;

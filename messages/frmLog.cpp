@@ -3,6 +3,7 @@
 #include "app/recordLinks.h"
 #include "app/screens.h"
 #include "controls/button/Balloon.h"
+#include "core/common/capitals.h"
 #include "core/common/modCommon.h"
 #include "core/db/requireAnswer.h"
 #include "core/lang/VarnekLan.h"
@@ -365,10 +366,7 @@ void frmLog::search() {
         VarnekLan::ShowMessage(u"DatesGreater"_s);
         return;
     }
-    // Letter by letter: ß has no capital, and would become two others.
-    QString wanted = ChangeRecord::withApostrophes(txtSearch->text());
-    std::ranges::transform(wanted, wanted.begin(), [](QChar letter) { return letter.toUpper(); });
-    txtSearch->setText(wanted);
+    txtSearch->setText(inCapitals(ChangeRecord::withApostrophes(txtSearch->text())));
     showPeriod(typed.start, typed.end);
     RefreshGrid();
 }

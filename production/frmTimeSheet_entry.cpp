@@ -1,5 +1,6 @@
 // The entries of one period: its state, start and end.
 #include "core/common/Regional.h"
+#include "core/common/capitals.h"
 #include "core/common/modCommon.h"
 #include "core/common/unjustified.h"
 #include "core/lang/VarnekLan.h"
@@ -64,7 +65,7 @@ void frmTimeSheet::SelectTU(const QString &timeUsage, int filter) {
 void frmTimeSheet::TimeUsageValidate(const QString &timeUsage) {
     if (timeUsage.isEmpty())
         return ClearTimeUsageEntry(true);
-    txtTimeUsageId->setText(timeUsage.toUpper());
+    txtTimeUsageId->setText(inCapitals(timeUsage));
     SelectTU(txtTimeUsageId->text(), filterFor(txtTimeUsageId->text(), EntryStartStamp()));
 }
 

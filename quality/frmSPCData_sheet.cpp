@@ -1,6 +1,7 @@
 // The sheet of values and the one that is being typed: gauge, issue and comment belong to the chosen cell.
 #include "app/frmSelect.h"
 #include "core/common/Regional.h"
+#include "core/common/capitals.h"
 #include "core/db/requireAnswer.h"
 #include "core/lang/VarnekLan.h"
 #include "core/system/ProgramState.h"
@@ -372,7 +373,7 @@ bool frmSPCData::offerIssues(const QString &parent, int level) {
 }
 
 void frmSPCData::takeIssue(const QString &code) {
-    txtIssueId->setText(code.toUpper());
+    txtIssueId->setText(inCapitals(code));
     showIssue(txtIssueId->text());
     showCalls();
 }

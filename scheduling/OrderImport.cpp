@@ -2,6 +2,7 @@
 
 #include "comm/CommPort.h"
 #include "core/common/Regional.h"
+#include "core/common/capitals.h"
 #include "core/common/modCommon.h"
 #include "core/lang/VarnekLan.h"
 #include "core/system/ProgramState.h"
@@ -162,7 +163,7 @@ void OrderImport::checkPlace(Row &row) {
 
 void OrderImport::checkProduct(Row &row) {
     QString &product = row[ProductId];
-    product = product.trimmed().toUpper().replace(u'-', u'/');
+    product = inCapitals(product.trimmed()).replace(u'-', u'/');
     const std::optional<Prod> found = product.isEmpty() ? std::nullopt : known(m_products, product);
     row.refuseIf(!found, ProductId);
     row.product = found.value_or(Prod());

@@ -1,6 +1,7 @@
 // Checks the entries of the order dialog before anything is kept, in the order in which they are told.
 #include "comm/CommPort.h"
 #include "core/common/Regional.h"
+#include "core/common/capitals.h"
 #include "core/lang/VarnekLan.h"
 #include "core/ui/gridBars.h"
 #include "core/ui/typedValues.h"
@@ -144,7 +145,7 @@ private:
             return refuse(f.txtStartedDate, u"DateCompare"_s);
         if (isBlank(f.txtOrderId))
             return refuse(f.txtOrderId, u"NOTEMPTY"_s);
-        f.txtOrderId->setText(f.txtOrderId->text().toUpper());
+        f.txtOrderId->setText(inCapitals(f.txtOrderId->text()));
         return isAllowed(f.txtOrderId, false) && isAllowed(f.txtOperation, false) && links() && product();
     }
 
@@ -228,7 +229,7 @@ bool frmScheduleEdit::CheckRequiredInput() {
     completeTime(txtDueDateTime);
     if (isBlank(txtOrderId))
         return refuse(txtOrderId, u"NOTEMPTY"_s);
-    txtOrderId->setText(txtOrderId->text().toUpper());
+    txtOrderId->setText(inCapitals(txtOrderId->text()));
     return true;
 }
 

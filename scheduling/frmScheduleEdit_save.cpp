@@ -1,6 +1,7 @@
 // Accepts what the order dialog holds, with the route that the order follows.
 #include "app/productEntries.h"
 #include "core/common/Regional.h"
+#include "core/common/capitals.h"
 #include "core/db/requireAnswer.h"
 #include "core/db/runInTransaction.h"
 #include "core/lang/VarnekLan.h"
@@ -112,7 +113,7 @@ PlannedOrder frmScheduleEdit::enteredOrder() const {
     const QString operation = txtOperation->text().trimmed();
     order.Id = m_id;
     order.MachDate = m_machine + plannedStart();
-    order.OrderId = txtOrderId->text().toUpper() + (operation.isEmpty() ? QString() : u'-' + operation);
+    order.OrderId = inCapitals(txtOrderId->text()) + (operation.isEmpty() ? QString() : u'-' + operation);
     order.Id_Prod = txtProduct->text();
     order.Qt = m_quantity.in(share());
     order.Target = m_target.in(share());

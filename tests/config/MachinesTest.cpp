@@ -203,13 +203,14 @@ TEST_F(MachinesTest, ARefusedSaveLeavesEverythingAsItWas) {
 }
 
 TEST_F(MachinesTest, AMachineWithAnUnusualCodeCanBeChanged) {
-    database().run(u"UPDATE z9mach SET Id='Saw 7' WHERE Id='PK02'"_s);
+    database().run(u"UPDATE z9pers SET Id='Groß' WHERE Id='JKELLER';"
+                   "UPDATE z9mach SET Id='Saw 7',Resps='Groß' WHERE Id='PK02'"_s);
     window.ShowIt();
     chooseMachine(u"Saw 7"_s);
     set(u"txtDescription"_s, u"Big saw"_s);
     press(window, u"cmdModify"_s);
     save();
-    EXPECT_EQ(stored(u"Id,`Desc`"_s, u"Saw 7"_s), u"Saw 7|Big saw"_s);
+    EXPECT_EQ(stored(u"Id,`Desc`,Resps"_s, u"Saw 7"_s), u"Saw 7|Big saw|Groß"_s);
 }
 
 // It may have the name of the former one: who leaves without saving keeps that.

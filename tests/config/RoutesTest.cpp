@@ -43,7 +43,8 @@ TEST_F(RoutesTest, ANewRouteIsStoredBeforeItsSteps) {
     routes.ShowIt();
     enter(u"Cutting"_s, u"NOSUCH"_s);
     EXPECT_EQ(lastTold(), VarnekLan::TranslateText(u"NOTEMPTY"_s));
-    enter(u"Cutting"_s, firstProduct().toLower());
+    database().run(u"INSERT INTO z9prod (Id) VALUES ('0GROß')"_s); // before all others
+    enter(u"Cutting"_s, u"0groß"_s);
     enter(u"Bending"_s, firstProduct());
     EXPECT_EQ(column(routes, u"grdRoutes"_s, 1), u"Bending Cutting"_s);
 
