@@ -92,6 +92,7 @@ private:
     // --- Writing (frmSchedule_apply.cpp)
     enum Force { MayDecline, DropsDeclined };
     bool ApplyPendingChanges(Force force); // false: the planner stays
+    void readOrdersAgain();
     void discardChanges();
     void release();
     void releaseTo(int status);
@@ -213,7 +214,8 @@ private:
     QStringList m_machines;
     QString m_line; // chosen; empty for all
     QString m_machine;
-    int m_baseline = 0; // of the list; 0: the live plan
+    int m_baseline = 0;        // of the list; 0: the live plan
+    bool m_isOutdated = false; // others have changed what the list shows
     int m_unitScale = 0;
     QStringList m_openNodes; // keys, upper case, in ascending order
     QStringList m_newIds;    // of machines and areas that nobody has written yet

@@ -35,19 +35,24 @@ bool frmSchedule::ApplyPendingChanges(Force force) {
         isComplete = m_pending.apply([&](double done) { progress.show(done); });
     }
     showPending();
-    if (!m_pending.onlyOrdersWait()) // the list read anew would lack the rest
-        return isComplete;
-    if (changesPlant) {
+    if (changesPlant && !m_pending.changesPlant()) {
         m_newIds.clear();
         readPlantAgain();
     }
-    if (m_pending.takeOverruled() || changesPlant) { // new machines have orders of their own
-        const QString chosen = m_orders.order(m_orders.grid()->row()).Id;
-        ViewRefresh();
-        if (const int row = m_orders.rowOf(chosen); row >= 0)
-            selectOrder(row);
-    }
+    m_isOutdated |= m_pending.takeOverruled() || changesPlant; // new machines have orders of their own
+    if (m_isOutdated && m_pending.onlyOrdersWait())            // the list read anew would lack the rest
+        readOrdersAgain();
     return isComplete;
+}
+
+void frmSchedule::readOrdersAgain() {
+    const QString order = m_orders.order(m_orders.grid()->row()).Id;
+    const int chosen = cmbBaseline->listIndex(); // for the next search
+    cmbBaseline->setListIndex(m_baseline);
+    ViewRefresh();
+    cmbBaseline->setListIndex(chosen);
+    if (const int row = m_orders.rowOf(order); row >= 0)
+        selectOrder(row);
 }
 
 void frmSchedule::discardChanges() {

@@ -39,6 +39,7 @@ void frmSchedule::ViewRefresh() {
         }
         m_baseline = baseline;
         m_orders.fill(withWaiting(orders));
+        m_isOutdated = false;
         QStringList issues;
         Gantt::GanttColumnsInitialize(g2aGantt1, mayPlan(), m_unitScale);
         const int line = cmbLine->listIndex();

@@ -176,7 +176,10 @@ TEST_F(PlanTest, ShowsWhatOthersHaveMadeOfAChange) {
     database().run(u"UPDATE z9sche SET Status=2,Comment='runs' WHERE Id='O4'"_s);
     messages.texts.clear();
     messages.answers = {VarnekLan::Yes, VarnekLan::Yes, VarnekLan::Yes, VarnekLan::No};
+    auto &baseline = hand::control<ui::ComboBox>(form, u"cmbBaseline"_s);
+    baseline.setListIndex(1); // for the next search
     press(u"cmdApply"_s);
+    EXPECT_EQ(baseline.listIndex(), 1);
     EXPECT_EQ(column(sche::ColId), u"O2 O4"_s) << messages.texts.join(u'|').toStdString();
     EXPECT_EQ(column(sche::ColPlanned), u"08/05/2024 09:00:00 04/05/2024 08:00:00"_s);
     EXPECT_EQ(grid().cellText(1, sche::ColComment), u"runs"_s);
