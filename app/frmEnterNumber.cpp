@@ -113,6 +113,8 @@ frmEnterNumber::frmEnterNumber() : Window(u"frmEnterNumber"_s) {
 void frmEnterNumber::begin(const Use &use, ui::Form *caller, const QString &title) {
     m_use = use;
     m_caller = caller;
+    if (auto *window = qobject_cast<Window *>(caller))
+        connect(window, &Window::opensAnew, this, &frmEnterNumber::giveUp, Qt::UniqueConnection);
     m_isFiltering = false;
     m_isShifted = use.picksKey;
     setCaption(title.isEmpty() ? modGUI_Uti::WindowCaption(VarnekLan::TranslateText(u"Keyboard"_s)) : title);

@@ -87,8 +87,6 @@ public:
     void ShowItForKey(ui::Widget *box);
     // Asks for a value and waits for it.
     EntryAnswer InputForm(const EntryQuestion &question);
-    // The window shows something else now: what it has asked for was for the former, and counts as left.
-    void giveUp(const ui::Form *window);
 
     // From now on user-defined fields are asked for here. Once at the start of the program.
     static void plugIn();
@@ -140,6 +138,7 @@ private:
     void setEntry(const QString &text, int maxLength, bool multiLine, const QString &passwordChar);
     QString fittedPrompt(const EntryQuestion &question) const;
     void cancel();
+    void giveUp(const ui::Form *window);
     void endUse();
     bool choosesFromList() const;
     bool choosesSeveral() const { return m_use.type == VarnekUtiCommon::MultipleChoiceValue; }

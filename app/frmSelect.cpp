@@ -143,6 +143,8 @@ void frmSelect::ShowIt(const Chooser &chooser, const Opening &opening) {
     const Chooser asking = chooser; // may be the present one
     m_chooser = asking;
     ++m_use;
+    if (auto *window = qobject_cast<Window *>(m_chooser.window))
+        connect(window, &Window::opensAnew, this, &frmSelect::giveUp, Qt::UniqueConnection);
     m_option = opening.option;
     m_machine = opening.machine;
     txtSel->setText(opening.filter);
@@ -168,10 +170,9 @@ void frmSelect::ShowIt(const Chooser &chooser, const Opening &opening) {
 }
 
 void frmSelect::giveUp(const ui::Form *window) {
-    the<frmEnterNumber>().giveUp(window);
     if (m_chooser.window != window)
         return;
-    the<frmEnterNumber>().giveUp(this);
+    emit opensAnew(this); // it may have asked on the keypad
     m_chooser = {};
     ++m_use;
     hide();

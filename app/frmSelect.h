@@ -56,8 +56,6 @@ public:
         bool onlyByPrefix = false;
     };
     void ShowIt(const Chooser &chooser, const Opening &opening);
-    // The window shows something else now: what it has asked for, here or on the keypad, was for the former.
-    void giveUp(const ui::Form *window);
 
     // --- Products (frmSelect_products.cpp)
     struct Products {
@@ -139,6 +137,7 @@ private:
     void choose(int slot);
     bool openGroup(const Choice &choice, const Chooser &chooser);
     void finish(); // back to the window that asked
+    void giveUp(const ui::Form *window);
     void cancel();
     void createChoice();
     void removeChoice(int slot);

@@ -1,7 +1,6 @@
 #include "production/RecordingWindow.h"
 
 #include "app/frmEnterNumber.h"
-#include "app/frmSelect.h"
 #include "app/periodEntries.h"
 #include "app/recordLinks.h"
 #include "controls/button/Balloon.h"
@@ -221,7 +220,7 @@ std::optional<RecordingWindow::Opened> RecordingWindow::open(ShowRequest request
         return {};
     }
 
-    the<frmSelect>().giveUp(this);
+    emit opensAnew(this);
     setCaption(modGUI_Uti::WindowCaption(VarnekLan::TranslateText(QString::fromUtf16(looks[m_page].title))));
     const QString viewer = program().person.Id + u' ' + program().language.CurrentLanguage;
     Opened opened;

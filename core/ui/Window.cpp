@@ -49,6 +49,7 @@ void Window::arrange(layout::Item content, double margin) {
 }
 
 void Window::openFrom(ui::Form *returnTo, bool ignoreHistory) {
+    emit opensAnew(this);
     showModeless();
     if (!returnTo || returnTo == this)
         return;

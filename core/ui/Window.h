@@ -41,6 +41,10 @@ public:
     // Back to the window that this one was opened from, or to the main window.
     void goBack();
 
+signals:
+    // It shows something else from now on. Whoever asks the person for the former gives up.
+    void opensAnew(const ui::Form *window);
+
 protected:
     explicit Window(const QString &name);
 

@@ -389,3 +389,28 @@ TEST_F(ControlTasksTest, TicksStandBesideTheirTasks) {
         EXPECT_EQ(ticks.topRow(), grid().topRow()) << size.width();
     }
 }
+
+// A message's link leads to another machine's tasks while somebody is asked when this one was done.
+TEST_F(ControlTasksTest, AnAnswerIsForTheTaskThatItWasAskedFor) {
+    addTask(u"LATE"_s, u"EvM"_s, u"1"_s);
+    database().run(u"DELETE FROM z9ctrl"_s);
+    add(u"3"_s, u"IM03-LATE"_s, -30);
+    add(u"4"_s, u"IM03-LATE"_s, -20);
+    add(u"9"_s, u"IM02-FIRST"_s, -3000);
+    open(0);
+    markAll();
+    QTimer link;
+    link.callOnTimeout([&] {
+        const ui::Form *keypad = ui::findForm(u"frmEnterNumber"_s);
+        if (!keypad || !keypad->visible())
+            return;
+        link.stop();
+        EXPECT_TRUE(window.ShowIn(u"9"_s, nullptr));
+        willType({QString()});
+    });
+    link.start(0);
+    emit control<AnswerBox>(u"chkStatus"_s, 2).clicked();
+    EXPECT_FALSE(link.isActive());
+    EXPECT_EQ(states(), u"0,0,0"_s);
+    EXPECT_EQ(told, QStringList());
+}
