@@ -12,6 +12,7 @@
 #include "data/order/Scst.h"
 #include "data/order/linkedRecords.h"
 #include "data/people/Pers.h"
+#include "data/record/Tstu.h"
 #include "data/record/erpLedger.h"
 #include "data/record/orderQuantities.h"
 #include "data/record/tsio.h"
@@ -174,6 +175,13 @@ bool mayOverwrite(const sche &order) {
            VarnekLan::Yes;
 }
 
+// Where the order is to be made, as long as that machine is there: nobody would see it any more. The others
+// can be written.
+bool holdMachine(const sche &order, bool &isGone, QString &error) {
+    isGone = !order.Id_Mach().isEmpty() && !Tstu::HoldToRecord(order.Id_Mach(), &error);
+    return !isGone;
+}
+
 // --- What belongs to the order
 
 bool writeBelongings(const sche &order, const OrderBelongings &belongings, QString &error) {
@@ -315,6 +323,7 @@ PendingChanges::Outcome PendingChanges::write(Waiting &waiting) {
 
 PendingChanges::Outcome PendingChanges::insert(const Waiting &waiting) {
     const sche &order = waiting.order;
+    bool hasNoMachine = false;
     QString error;
     const bool isStored = runInTransaction(
         [&] {
@@ -324,14 +333,14 @@ PendingChanges::Outcome PendingChanges::insert(const Waiting &waiting) {
                         .Id_Author = order.Id_Author,
                         .Created = order.Created,
                         .DueDate = order.DueDate};
-            return order.Insert(&error) && period.Insert(&error) &&
+            return holdMachine(order, hasNoMachine, error) && order.Insert(&error) && period.Insert(&error) &&
                    (order.MachDate == waiting.storedAt || moveMaterials(order, error)) &&
                    writeBelongings(order, waiting.belongings, error); // it may have been changed since
         },
         &error);
     if (!isStored) {
         VarnekLan::ShowMessage(u"79"_s, error);
-        return Outcome::Failed;
+        return hasNoMachine ? Outcome::Refused : Outcome::Failed;
     }
     if (order.Status != Scst::Draft && !order.Id_Mach().isEmpty())
         notify(order, schedulersOf(order), sche::HasMoved);
@@ -368,9 +377,12 @@ PendingChanges::Outcome PendingChanges::updateOverOthers(Waiting &waiting, const
 
 PendingChanges::Outcome PendingChanges::update(Waiting &waiting) {
     sche before, order;
-    bool isGone = false, isContradicted = false;
+    bool hasNoMachine = false, isGone = false, isContradicted = false;
     QString error;
     const auto writeAll = [&] {
+        if (waiting.order.MachDate != waiting.shown->MachDate &&
+            !holdMachine(waiting.order, hasNoMachine, error))
+            return false;
         if (!before.LockRecordById(waiting.order.Id)) {
             requireAnswer();
             isGone = true;
@@ -409,7 +421,7 @@ PendingChanges::Outcome PendingChanges::update(Waiting &waiting) {
         if (!isContradicted) {
             VarnekLan::ShowMessage(u"3"_s, VarnekLan::TranslateText(u"Update"_s),
                                    VarnekLan::TranslateText(u"Schedule"_s).toLower() + u". "_s + error);
-            return Outcome::Failed;
+            return hasNoMachine ? Outcome::Refused : Outcome::Failed;
         }
         return updateOverOthers(waiting, before);
     }

@@ -17,6 +17,7 @@
 #include "data/order/plannedCrews.h"
 #include "data/order/quantities.h"
 #include "data/order/sche.h"
+#include "data/record/Tstu.h"
 #include "data/record/erpLedger.h"
 
 using namespace Qt::StringLiterals;
@@ -110,6 +111,8 @@ bool moveWhole(const OrderMove &move, const sche &order, const modMain::Standard
 bool writeMove(const OrderMove &move, const modMain::StandardResult &standards, QString &error) {
     return runInTransaction(
         [&] {
+            if (!Tstu::HoldToRecord(move.machine, &error))
+                return false;
             sche order;
             // Somebody else may have moved a part of it meanwhile, or all.
             if (!order.LockRecordById(move.order) || order.Status != move.status ||

@@ -360,6 +360,24 @@ TEST_F(PendingChangesTest, KeepsWhatCouldNotBeWritten) {
     EXPECT_EQ(read(u"O1"_s).Comment, u"behind it"_s);
 }
 
+// Nobody would see an order there any more.
+TEST_F(PendingChangesTest, NoOrderGoesToAMachineThatIsGone) {
+    pending.addOrder(newOrder(u"O2"_s));
+    sche moved = first;
+    moved.MachDate = u"M1020240503080000"_s;
+    pending.changeOrder(first, moved);
+    const sche other = add(u"O3"_s, u"M120240503080000"_s, u"C-10"_s, Scst::Scheduled);
+    sche later = other;
+    later.MachDate = u"M120240504080000"_s;
+    pending.changeOrder(other, later);
+    database().run(u"UPDATE z9mach SET Id='M11' WHERE Id='M10'"_s);
+    EXPECT_FALSE(pending.apply());
+    EXPECT_EQ(database().run(u"SELECT Id,MachDate FROM z9sche ORDER BY Id"_s),
+              u"O1\tM120240502080000\nO3\tM120240504080000\n"_s);
+    EXPECT_EQ(messages.texts.filter(u"M10"_s).size(), 2) << messages.texts.join(u'|').toStdString();
+    EXPECT_EQ(pending.orders().size(), 2);
+}
+
 TEST_F(PendingChangesTest, RefusesOrdersThatWaitForEachOther) {
     const auto link = [](const QString &successor, const QString &predecessor) {
         return Scsc{.Id_Sche = successor, .Id_Pred = predecessor, .Type = Scsc::FinishToStart};
