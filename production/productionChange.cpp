@@ -227,6 +227,7 @@ static void correctLinkedMachines(const Tspr &mistaken, const QString &stamp) {
     constexpr quint8 newProduct = 2; // Tspr.Paused
     if (mistaken.Paused != newProduct)
         return;
+    const modFields::KeepFieldSet callers;
     QStringList machines;
     modScheOperations::CollectLinkedMachines(mistaken.Machine(), machines);
     machines.removeAll(mistaken.Machine());
