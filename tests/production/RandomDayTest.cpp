@@ -91,12 +91,22 @@ TEST_F(RandomDayTest, AllSumsAgreeAfterEachStep) {
             emit box.lostFocus();
         };
         const bool isEditing = hand::control<TarskButton>(used, u"cmdModify"_s).visible();
-        const int kind = below(12) % 11;
+        const int kind = below(14) % 12;
         const QString quantity = QString::number(1 + below(20));
         done << QString::number(kind) + u':' + quantity;
         willType({quantity});
         if (kind == 0) {
             start(oneOf({u"A"_s, u"B"_s, u"C"_s, u"C"_s}));
+        } else if (kind == 11) { // typed, perhaps for an earlier time and another order
+            if (!isEditing)
+                press(u"cmdEditProd"_s);
+            hand::control<ui::FlexGrid>(used, u"mshProducts"_s).setRow(0);
+            write(u"txtProductId"_s, oneOf({u"BOX100"_s, u"BOX150"_s, u"SCRAP"_s}));
+            write(u"txtTime"_s, VarnekUtiCommon::StampToTimeText(VarnekUtiCommon::StampAfter(
+                                    VarnekUtiCommon::GetNowStamp(), -below(600))));
+            write(u"txtPN"_s, oneOf({u"A"_s, u"C"_s, orderId, QString()}));
+            write(u"txtQ"_s, quantity, 0);
+            press(u"cmdInsert"_s);
         } else if (kind < 5) {
             if (isEditing)
                 press(u"cmdEditProd"_s);
