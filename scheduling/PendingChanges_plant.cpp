@@ -175,21 +175,28 @@ void PendingChanges::dropLink(const Scsc &link) {
 
 bool PendingChanges::applyLinks() {
     const QString name = u"ColGanttPred"_s;
-    bool isRefused = false;
-    return writeEach(m_deletedLinks, name,
-                     [](const Scsc &link, QString &error) {
-                         return Scsc::DeleteLink(link.Id_Sche, link.Id_Pred, &error);
-                     }) &&
-           writeEach(
-               m_newLinks, name,
-               [&](const Scsc &link, QString &error) {
-                   isRefused = !mayStillLink(link);
-                   return isRefused || Scsc::InsertNewLink(link.Id_Sche, link.Id_Pred, link.Type, &error);
-               },
-               [&](const Scsc &link) {
-                   if (isRefused)
-                       dropLink(link);
-               });
+    QList<Scsc> later; // of new orders that still wait
+    bool isEarly = false, isRefused = false;
+    const bool isDone = writeEach(m_deletedLinks, name,
+                                  [](const Scsc &link, QString &error) {
+                                      return Scsc::DeleteLink(link.Id_Sche, link.Id_Pred, &error);
+                                  }) &&
+                        writeEach(
+                            m_newLinks, name,
+                            [&](const Scsc &link, QString &error) {
+                                isEarly = isNew(link.Id_Sche) || isNew(link.Id_Pred);
+                                isRefused = !isEarly && !mayStillLink(link);
+                                return isEarly || isRefused ||
+                                       Scsc::InsertNewLink(link.Id_Sche, link.Id_Pred, link.Type, &error);
+                            },
+                            [&](const Scsc &link) {
+                                if (isEarly)
+                                    later << link;
+                                else if (isRefused)
+                                    dropLink(link);
+                            });
+    m_newLinks += later;
+    return isDone;
 }
 
 // Another planner may have made machines and areas with the ids that the chart proposed.

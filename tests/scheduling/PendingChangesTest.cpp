@@ -370,12 +370,16 @@ TEST_F(PendingChangesTest, NoOrderGoesToAMachineThatIsGone) {
     sche later = other;
     later.MachDate = u"M120240504080000"_s;
     pending.changeOrder(other, later);
+    ASSERT_TRUE(pending.addLink({.Id_Sche = u"O2"_s, .Id_Pred = u"O3"_s}));
     database().run(u"UPDATE z9mach SET Id='M11' WHERE Id='M10'"_s);
     EXPECT_FALSE(pending.apply());
     EXPECT_EQ(database().run(u"SELECT Id,MachDate FROM z9sche ORDER BY Id"_s),
               u"O1\tM120240502080000\nO3\tM120240504080000\n"_s);
     EXPECT_EQ(messages.texts.filter(u"M10"_s).size(), 2) << messages.texts.join(u'|').toStdString();
     EXPECT_EQ(pending.orders().size(), 2);
+    database().run(u"INSERT INTO z9mach (Id) VALUES ('M10')"_s);
+    EXPECT_TRUE(pending.apply()) << messages.texts.join(u'|').toStdString();
+    EXPECT_EQ(database().run(u"SELECT Id_Sche,Id_Pred FROM z9scsc"_s), u"O2\tO3\n"_s);
 }
 
 TEST_F(PendingChangesTest, RefusesOrdersThatWaitForEachOther) {
