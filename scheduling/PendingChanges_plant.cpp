@@ -175,28 +175,27 @@ void PendingChanges::dropLink(const Scsc &link) {
 
 bool PendingChanges::applyLinks() {
     const QString name = u"ColGanttPred"_s;
-    QList<Scsc> later; // of new orders that still wait
+    QList<Scsc> later;                                           // of new orders that still wait
+    const auto keep = qScopeGuard([&] { m_newLinks += later; }); // also when the server doesn't answer
     bool isEarly = false, isRefused = false;
-    const bool isDone = writeEach(m_deletedLinks, name,
-                                  [](const Scsc &link, QString &error) {
-                                      return Scsc::DeleteLink(link.Id_Sche, link.Id_Pred, &error);
-                                  }) &&
-                        writeEach(
-                            m_newLinks, name,
-                            [&](const Scsc &link, QString &error) {
-                                isEarly = isNew(link.Id_Sche) || isNew(link.Id_Pred);
-                                isRefused = !isEarly && !mayStillLink(link);
-                                return isEarly || isRefused ||
-                                       Scsc::InsertNewLink(link.Id_Sche, link.Id_Pred, link.Type, &error);
-                            },
-                            [&](const Scsc &link) {
-                                if (isEarly)
-                                    later << link;
-                                else if (isRefused)
-                                    dropLink(link);
-                            });
-    m_newLinks += later;
-    return isDone;
+    return writeEach(m_deletedLinks, name,
+                     [](const Scsc &link, QString &error) {
+                         return Scsc::DeleteLink(link.Id_Sche, link.Id_Pred, &error);
+                     }) &&
+           writeEach(
+               m_newLinks, name,
+               [&](const Scsc &link, QString &error) {
+                   isEarly = isNew(link.Id_Sche) || isNew(link.Id_Pred);
+                   isRefused = !isEarly && !mayStillLink(link);
+                   return isEarly || isRefused ||
+                          Scsc::InsertNewLink(link.Id_Sche, link.Id_Pred, link.Type, &error);
+               },
+               [&](const Scsc &link) {
+                   if (isEarly)
+                       later << link;
+                   else if (isRefused)
+                       dropLink(link);
+               });
 }
 
 // Another planner may have made machines and areas with the ids that the chart proposed.
