@@ -125,7 +125,7 @@ def write_people(masters, rows, passwords):
         rows["Pers"].append(dict(
             {key: value for key, value in person.items() if key not in ("Halls", "Job")}, Roles=role_mask(person["Roles"]),
             Pass=password_digest(passwords[name]) if name in passwords else "", Email01=f"{name.lower()}@example.com",
-            Tooltips=1, MaxUnits=1, ScheduleFields=2 ** 28 - 1, OrderScheFields=1))
+            Tooltips=1, MaxUnits=1, ScheduleFields=2 ** 28 - 1, OrderScheFields=1, Notify=1))
         write_links(masters, rows, "Pe", "Id_Pers", name, person["Halls"])
 
 

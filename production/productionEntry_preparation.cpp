@@ -149,7 +149,8 @@ bool Preparation::settleOrder() {
         const orderOfPieces::Pieces pieces{machine(), m_place.needsOrder(), m_entries.product, m_entry.stamp};
         expected = orderOfPieces::find(pieces, last);
         isForOthers = m_request.isNewProduct && !orderOfPieces::fits(pieces, orderId);
-        if (isForOthers)
+        // Nobody has left it empty: what the machine made before had none.
+        if (isForOthers || (m_request.isNewProduct && orderId.isEmpty()))
             orderId = expected.OrderId;
         const bool asks = !VarnekUtiCommon::IsBitSet(program().link.Integration, 0);
         if (!expected.OrderId.isEmpty() && expected.OrderId != orderId && asks) {

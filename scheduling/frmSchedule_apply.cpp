@@ -6,6 +6,7 @@
 #include "data/order/Scst.h"
 #include "data/people/Pers.h"
 #include "data/people/rights.h"
+#include "data/recordsById.h"
 #include "scheduling/frmSchedule.h"
 
 using namespace Qt::StringLiterals;
@@ -129,8 +130,10 @@ bool frmSchedule::askScheduler(int row, int status, std::optional<int> &answer) 
     if (*answer != VarnekLan::Yes)
         return *answer != VarnekLan::Cancel;
     QStringList schedulers;
-    if (!Pers::ResponsiblesActive(order.Id_Mach(), order.Id_Line, program().person.Id, Pers::SchedulesAreas,
-                                  schedulers)) {
+    const bool isFound = Pers::ResponsiblesActive(order.Id_Mach(), order.Id_Line, program().person.Id,
+                                                  Pers::SchedulesAreas, schedulers);
+    const auto isTold = [](const Pers &person) { return person.Notify != 0; };
+    if (!isFound || std::ranges::none_of(record::loadByIds<Pers>(schedulers), isTold)) {
         VarnekLan::ShowMessage(u"AreaSchedulerNotFound"_s, order.Id_Line + u'-' + texts.lineDescription);
         return true;
     }
@@ -141,6 +144,7 @@ bool frmSchedule::askScheduler(int row, int status, std::optional<int> &answer) 
                                         .comment = order.Comment,
                                         .receivers = schedulers,
                                         .type = sche::StatusAsked,
-                                        .previousStatus = order.Status});
+                                        .previousStatus = order.Status,
+                                        .newStatus = status});
     return true;
 }

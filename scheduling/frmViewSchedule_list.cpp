@@ -83,7 +83,7 @@ void frmViewSchedule::ViewRefresh() {
 
 // Who comes back from an order's production or materials has often corrected them.
 void frmViewSchedule::readNewQuantities() {
-    if (!visible() || !std::exchange(m_hasOtherQuantities, false))
+    if (!visible() || m_isBusy || !std::exchange(m_hasOtherQuantities, false))
         return;
     if (m_periods)
         m_periods->haveChanged = true;

@@ -40,7 +40,7 @@ QString noticeText(const sche::ChangeNotice &notice) {
     switch (notice.type) {
     case sche::StatusAsked:
         return VarnekLan::GetMessageText(u"OrderChangeStatusRequest"_s, notice.orderId,
-                                         Scst::StatusText(Scst::Scheduled));
+                                         Scst::StatusText(notice.newStatus));
     case sche::HasMoved:
         return VarnekLan::GetMessageText(
             u"OrderRescheduleMsg"_s, notice.orderId,

@@ -136,6 +136,16 @@ TEST_F(RecordingTest, GoodPiecesAreOfWhatIsMadeNow) {
     press(u"cmdIns1Prod"_s);
     EXPECT_EQ(cells(lastRow(), {3, 4}), u"4 BOX150"_s);
     EXPECT_EQ(made(orderId), ofOrder);
+
+    // The order has worked on meanwhile, and goes on with its own product.
+    clockwork::step(2000);
+    press(u"cmdProdChange"_s);
+    choose(u"Zabalené čerpadlo 100"_s);
+    clockwork::step(2000);
+    willType({u"7"_s});
+    press(u"cmdIns1Prod"_s);
+    EXPECT_EQ(cells(lastRow(), {2, 3, 4}), orderId + u" 7 BOX100"_s);
+    EXPECT_EQ(made(orderId), ofOrder + 7);
     EXPECT_EQ(told, QStringList());
 }
 

@@ -391,11 +391,18 @@ TEST_F(PlanTest, ReleasesOrdersOrAsksWhoMay) {
     logOn();
     search();
     select(0);
+    messages.texts.clear();
     willType({Scst::StatusText(Scst::Scheduled)});
     press(u"cmdRelease"_s);
     EXPECT_FALSE(canApply());
-    EXPECT_EQ(database().run(u"SELECT Destination,Level FROM z9regi"_s), u"BOB\t23\n"_s)
-        << messages.texts.join(u'|').toStdString();
+    EXPECT_EQ(database().run(u"SELECT Destination,Level FROM z9regi"_s), u"BOB\t23\n"_s);
+    EXPECT_EQ(messages.texts.size(), 1);
+
+    database().run(u"UPDATE z9pers SET Notify=0"_s); // nobody hears of it
+    willType({Scst::StatusText(Scst::Scheduled)});
+    press(u"cmdRelease"_s);
+    EXPECT_EQ(database().run(u"SELECT COUNT(*) FROM z9regi"_s), u"1\n"_s);
+    EXPECT_TRUE(messages.texts.last().contains(u"L1"_s)) << messages.texts.last().toStdString();
 }
 
 TEST_F(PlanTest, LeadsFromTheTreeToTheOrdersOfAMachine) {

@@ -43,9 +43,9 @@ std::unique_ptr<ScratchDatabase> &sharedDatabase() {
 }
 
 QString fullTables(const TestServer &server, const QStringList &schemas) {
-    const QString tables = server.run(u"SELECT CONCAT('`', table_schema, '`.`', table_name, '`') FROM "
-                                      "information_schema.tables WHERE table_schema IN ('%1')"_s.arg(
-                                          schemas.join(u"','"_s)));
+    const QString tables =
+        server.run(u"SELECT CONCAT('`', table_schema, '`.`', table_name, '`') FROM "
+                   "information_schema.tables WHERE table_schema IN ('%1')"_s.arg(schemas.join(u"','"_s)));
     QStringList questions;
     for (const QString &table : tables.split(u'\n', Qt::SkipEmptyParts))
         questions += u"(SELECT '%1' FROM %1 LIMIT 1)"_s.arg(table);
@@ -120,10 +120,13 @@ ScratchDatabase::~ScratchDatabase() {
     }
 }
 
+// Its server API is where nobody listens: that of an example plant on this machine would lock its people out
+// for wrong passwords.
 QString ScratchDatabase::companySql() const {
-    return u"INSERT INTO `%1`.comp (Id, Name, DBIP, DBPort) VALUES ('0000000001', 'Test plant', '127.0.0.1', %2);"_s
-        .arg(m_directorySchema)
-        .arg(m_server.port());
+    return u"INSERT INTO `%1`.comp (Id, Name, DBIP, DBPort, APIHost, APIHostClient) VALUES ('0000000001', "
+           "'Test plant', '127.0.0.1', %2, 'http://127.0.0.1:1/', 'http://127.0.0.1:1/');"_s
+               .arg(m_directorySchema)
+               .arg(m_server.port());
 }
 
 void ScratchDatabase::open() const {
