@@ -4,6 +4,7 @@
 #include "core/common/Regional.h"
 #include "core/common/VarnekUtiCommon.h"
 #include "core/db/EDB.h"
+#include "core/lang/MessageWindow.h"
 #include "core/lang/VarnekLan.h"
 #include "core/system/ProgramState.h"
 #include "core/system/RunTimeError.h"
@@ -78,8 +79,11 @@ Reply send(const QString &operation, const Values &values, const QString &name) 
     Q_ASSERT(!edb().inTransaction());
     static http::Client client;
     const QString shownName = name.isEmpty() ? operation : name;
+    std::optional<Progress> notice; // else the window would only seem to hang
     const http::Reply reply =
-        client.send({.address = addressOf(operation, values), .limits = http::ReportLimits});
+        client.send({.address = addressOf(operation, values), .limits = http::ReportLimits, .whenSlow = [&] {
+                         notice.emplace(VarnekLan::GetMessageText(u"ERP_Sync"_s));
+                     }});
     if (reply.error != 0) {
         const QString failure = QString::number(reply.error) + u'-' + reply.errorText;
         return {.error = u"Error in "_s + shownName + u':' + failure, .failure = failure};

@@ -1,5 +1,6 @@
 #include "platform/http.h"
 
+#include <QElapsedTimer>
 #include <QFile>
 #include <QNetworkAccessManager>
 #include <QNetworkReply>
@@ -46,6 +47,24 @@ struct Exchange {
     }
 };
 
+// libcurl asks about once a second whether to go on.
+class Wait {
+public:
+    explicit Wait(std::function<void()> whenSlow) : m_whenSlow(std::move(whenSlow)) { m_time.start(); }
+
+    static int goesOn(void *self, curl_off_t, curl_off_t, curl_off_t, curl_off_t) {
+        constexpr int slowMs = 2000;
+        auto &wait = *static_cast<Wait *>(self);
+        if (wait.m_whenSlow && wait.m_time.hasExpired(slowMs))
+            std::exchange(wait.m_whenSlow, {})();
+        return 0;
+    }
+
+private:
+    std::function<void()> m_whenSlow;
+    QElapsedTimer m_time;
+};
+
 } // namespace
 
 QString encoded(const QString &value) {
@@ -79,6 +98,8 @@ public:
         curl_easy_setopt(curl, CURLOPT_MAXREDIRS, 5L);
         curl_easy_setopt(curl, CURLOPT_CONNECTTIMEOUT, long(request.limits.connect));
         curl_easy_setopt(curl, CURLOPT_TIMEOUT, long(request.limits.total));
+        curl_easy_setopt(curl, CURLOPT_LOW_SPEED_LIMIT, 1L);
+        curl_easy_setopt(curl, CURLOPT_LOW_SPEED_TIME, long(request.limits.silence));
         if (request.method != "GET" && request.method != "DELETE") {
             curl_easy_setopt(curl, CURLOPT_POSTFIELDSIZE_LARGE, curl_off_t(request.body.size()));
             curl_easy_setopt(curl, CURLOPT_POSTFIELDS, request.body.constData());
@@ -113,6 +134,10 @@ Reply Client::perform(const Request &request, Sink &sink) {
         curl_easy_setopt(curl, CURLOPT_WRITEDATA, &exchange);
         curl_easy_setopt(curl, CURLOPT_HEADERFUNCTION, &Exchange<Sink>::takeHeader);
         curl_easy_setopt(curl, CURLOPT_HEADERDATA, &exchange);
+        Wait wait{request.whenSlow};
+        curl_easy_setopt(curl, CURLOPT_NOPROGRESS, 0L);
+        curl_easy_setopt(curl, CURLOPT_XFERINFOFUNCTION, &Wait::goesOn);
+        curl_easy_setopt(curl, CURLOPT_XFERINFODATA, &wait);
         code = curl_easy_perform(curl);
         long status = 0;
         curl_easy_getinfo(curl, CURLINFO_RESPONSE_CODE, &status);

@@ -3,6 +3,7 @@
 #include <QObject>
 #include <QPointer>
 #include <QString>
+#include <functional>
 #include <memory>
 
 class QNetworkAccessManager;
@@ -17,10 +18,11 @@ QString encoded(const QString &value);
 struct TimeLimits {
     int connect; // finding the host and reaching it
     int total;
+    int silence = total; // of a server that was reached
 };
 inline constexpr TimeLimits WindowLimits{5, 15};
 inline constexpr TimeLimits ServerLimits{90, 420};
-inline constexpr TimeLimits ReportLimits{20, 80};
+inline constexpr TimeLimits ReportLimits{20, 80, 30};
 inline constexpr TimeLimits UploadLimits{30, 1830};
 
 struct Request {
@@ -29,6 +31,7 @@ struct Request {
     QByteArray body = {};
     QByteArray contentType = {};
     TimeLimits limits = WindowLimits;
+    std::function<void()> whenSlow = {}; // once, after two seconds: for whoever waits in front of a window
 };
 
 struct Reply {

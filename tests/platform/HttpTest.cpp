@@ -32,6 +32,19 @@ TEST(Http, TakesNoEndlessAnswer) {
     EXPECT_NE(client.send({.address = server.address()}).error, 0);
 }
 
+// It was reached, as behind a program that hangs.
+TEST(Http, LeavesASilentServerAndSaysThatItTakesLong) {
+    QTcpServer server;
+    server.listen(QHostAddress::LocalHost);
+    int told = 0;
+    const http::Reply reply =
+        http::Client().send({.address = u"http://127.0.0.1:%1/"_s.arg(server.serverPort()),
+                             .limits = {.connect = 5, .total = 60, .silence = 3},
+                             .whenSlow = [&] { ++told; }});
+    EXPECT_TRUE(reply.timedOut);
+    EXPECT_EQ(told, 1);
+}
+
 TEST(Http, SendsMethodAndBody) {
     HttpServer server([](const QByteArray &) { return HttpServer::answer(404, "Not Found Here", ""); });
     http::Client client;
