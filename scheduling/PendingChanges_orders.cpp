@@ -175,11 +175,18 @@ bool mayOverwrite(const sche &order) {
            VarnekLan::Yes;
 }
 
-// Where the order is to be made, as long as that machine is there: nobody would see it any more. The others
-// can be written.
-bool holdMachine(const sche &order, bool &isGone, QString &error) {
-    isGone = !order.Id_Mach().isEmpty() && !Tstu::HoldToRecord(order.Id_Mach(), &error);
-    return !isGone;
+// The machine and the area that the planner has chosen may be gone, or have another id: nobody would see the
+// order there. The others can be written.
+bool isPlaceGone(const std::optional<sche> &shown, const sche &order, QString &error) {
+    const bool isMoved = !shown || order.MachDate != shown->MachDate;
+    if (isMoved && !order.Id_Mach().isEmpty() && !Tstu::HoldToRecord(order.Id_Mach(), &error))
+        return true;
+    if ((shown && order.Id_Line == shown->Id_Line) || order.Id_Line.isEmpty() ||
+        edb().ExistsRecordById(u"Line"_s, order.Id_Line))
+        return false;
+    requireAnswer();
+    error = VarnekLan::GetMessageText(u"NOTAREA"_s, order.Id_Line);
+    return true;
 }
 
 // --- What belongs to the order
@@ -323,7 +330,7 @@ PendingChanges::Outcome PendingChanges::write(Waiting &waiting) {
 
 PendingChanges::Outcome PendingChanges::insert(const Waiting &waiting) {
     const sche &order = waiting.order;
-    bool hasNoMachine = false;
+    bool hasNoPlace = false;
     QString error;
     const bool isStored = runInTransaction(
         [&] {
@@ -333,14 +340,15 @@ PendingChanges::Outcome PendingChanges::insert(const Waiting &waiting) {
                         .Id_Author = order.Id_Author,
                         .Created = order.Created,
                         .DueDate = order.DueDate};
-            return holdMachine(order, hasNoMachine, error) && order.Insert(&error) && period.Insert(&error) &&
+            hasNoPlace = isPlaceGone({}, order, error);
+            return !hasNoPlace && order.Insert(&error) && period.Insert(&error) &&
                    (order.MachDate == waiting.storedAt || moveMaterials(order, error)) &&
                    writeBelongings(order, waiting.belongings, error); // it may have been changed since
         },
         &error);
     if (!isStored) {
         VarnekLan::ShowMessage(u"79"_s, error);
-        return hasNoMachine ? Outcome::Refused : Outcome::Failed;
+        return hasNoPlace ? Outcome::Refused : Outcome::Failed;
     }
     if (order.Status != Scst::Draft && !order.Id_Mach().isEmpty())
         notify(order, schedulersOf(order), sche::HasMoved);
@@ -377,11 +385,11 @@ PendingChanges::Outcome PendingChanges::updateOverOthers(Waiting &waiting, const
 
 PendingChanges::Outcome PendingChanges::update(Waiting &waiting) {
     sche before, order;
-    bool hasNoMachine = false, isGone = false, isContradicted = false;
+    bool hasNoPlace = false, isGone = false, isContradicted = false;
     QString error;
     const auto writeAll = [&] {
-        if (waiting.order.MachDate != waiting.shown->MachDate &&
-            !holdMachine(waiting.order, hasNoMachine, error))
+        hasNoPlace = isPlaceGone(waiting.shown, waiting.order, error);
+        if (hasNoPlace)
             return false;
         if (!before.LockRecordById(waiting.order.Id)) {
             requireAnswer();
@@ -421,7 +429,7 @@ PendingChanges::Outcome PendingChanges::update(Waiting &waiting) {
         if (!isContradicted) {
             VarnekLan::ShowMessage(u"3"_s, VarnekLan::TranslateText(u"Update"_s),
                                    VarnekLan::TranslateText(u"Schedule"_s).toLower() + u". "_s + error);
-            return hasNoMachine ? Outcome::Refused : Outcome::Failed;
+            return hasNoPlace ? Outcome::Refused : Outcome::Failed;
         }
         return updateOverOthers(waiting, before);
     }

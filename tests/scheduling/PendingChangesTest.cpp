@@ -361,7 +361,7 @@ TEST_F(PendingChangesTest, KeepsWhatCouldNotBeWritten) {
 }
 
 // Nobody would see an order there any more.
-TEST_F(PendingChangesTest, NoOrderGoesToAMachineThatIsGone) {
+TEST_F(PendingChangesTest, NoOrderGoesToAMachineOrAreaThatIsGone) {
     pending.addOrder(newOrder(u"O2"_s));
     sche moved = first;
     moved.MachDate = u"M1020240503080000"_s;
@@ -380,6 +380,13 @@ TEST_F(PendingChangesTest, NoOrderGoesToAMachineThatIsGone) {
     database().run(u"INSERT INTO z9mach (Id) VALUES ('M10')"_s);
     EXPECT_TRUE(pending.apply()) << messages.texts.join(u'|').toStdString();
     EXPECT_EQ(database().run(u"SELECT Id_Sche,Id_Pred FROM z9scsc"_s), u"O2\tO3\n"_s);
+
+    sche inHall = newOrder(u"O4"_s);
+    inHall.Id_Line = u"L1"_s;
+    pending.addOrder(inHall);
+    database().run(u"UPDATE z9line SET Id='L2'"_s);
+    EXPECT_FALSE(pending.apply());
+    EXPECT_TRUE(messages.texts.last().contains(u"L1"_s)) << messages.texts.last().toStdString();
 }
 
 TEST_F(PendingChangesTest, RefusesOrdersThatWaitForEachOther) {
