@@ -19,10 +19,17 @@ public:
     QByteArray lastRequest() const { return m_server.requests().last(); }
 
     QString address() const { return m_server.address(); }
-    // Production or material, order, product and quantity of each record.
+    // Of a production or a material; empty when there is nothing in three decimals.
+    static QString entry(const QString &record, const QString &order, const QString &product,
+                         const QString &quantity) {
+        const double rounded = std::round(QString(quantity).replace(u',', u'.').toDouble() * 1000) / 1000;
+        return rounded == 0 ? QString()
+                            : QStringList{record, order, product, QString::number(rounded)}.join(u' ');
+    }
     QStringList held() const {
         const std::scoped_lock lock(m_mutex);
         QStringList all = m_reports.values();
+        all.removeAll(QString());
         all.sort();
         return all;
     }
@@ -48,10 +55,8 @@ private:
             return reply(QStringLiteral("[0]"));
         const QString id = u'R' + QString::number(++m_last);
         const QString movement = value("io");
-        m_reports.insert(id, QStringList{movement.isEmpty() ? value("pr") : movement, value("order"),
-                                         value("product"),
-                                         QString::number(std::round(value("qt").toDouble() * 1000) / 1000)}
-                                 .join(u' '));
+        m_reports.insert(id, entry(movement.isEmpty() ? value("pr") : movement, value("order"),
+                                   value("product"), value("qt")));
         return reply(QStringLiteral("[0]") + id);
     }
     mutable std::mutex m_mutex;

@@ -1,0 +1,125 @@
+// Two people record, correct and delete at random while orders come and go, each in a window that knows
+// nothing of the other one's.
+#pragma once
+#include "data/order/Scst.h"
+#include "data/order/orderStatus.h"
+#include "data/order/sche.h"
+#include "station/workOrders.h"
+#include "tests/production/RecordingTest.h"
+
+#include <random>
+
+class RandomDay : public RecordingTest {
+protected:
+    explicit RandomDay(unsigned seed) : random(seed) {
+        clockwork::freezeAt(clockwork::localNow());
+        clockwork::step(2000); // the plant's last record is of this second
+        began = VarnekUtiCommon::GetNowStamp();
+        rows(u"INSERT INTO z9sche (Id,MachDate,OrderId,Id_Prod,Target,Status,Recurring) VALUES "
+             "('A','PK01%1','A','BOX100',1000,1,0),('B','PK01%1','A','BOX100',1000,1,0),"
+             "('C','PK01%1','C','BOX150',5,1,1)"_s.arg(began));
+        other.load();
+        EXPECT_TRUE(other.ShowIt({.machine = u"PK01"_s}));
+    }
+    int below(int limit) { return int(random() % unsigned(limit)); }
+    QString oneOf(const QStringList &texts) { return texts[below(int(texts.size()))]; }
+
+    // What worked pauses; a recurring order that is complete begins anew.
+    static void start(const QString &id) {
+        const QString now = VarnekUtiCommon::GetNowStamp();
+        for (const sche &working : sche::ProcessHasOrdersInStatus(u"PK01"_s, Scst::Working))
+            modScheOperations::SetScheduleStatus(working.Id, Scst::Paused, u"PK01"_s, now, {});
+        sche order;
+        ASSERT_TRUE(order.GetRecordById(id));
+        modScheOperations::UpdateWorkingOrderStatus(
+            {.stamp = now,
+             .machine = u"PK01"_s,
+             .order = id,
+             .product = order.Id_Prod,
+             .previousStart = order.Started,
+             .start = now,
+             .resetQuantity = order.Recurring != 0 && order.isComplete()});
+    }
+    // One thing that one of them does, and how to call it. The quantities are those of the formula's
+    // variables.
+    QString work(const QStringList &quantities) {
+        frmTimeProduct &used = below(2) == 0 ? window : other;
+        const auto press = [&](const QString &name) {
+            emit hand::control<TarskButton>(used, name).clicked();
+        };
+        const auto write = [&](const QString &name, const QString &text, int index = -1) {
+            auto &box = hand::control<ui::TextBox>(used, name, index);
+            box.setText(text);
+            emit box.lostFocus();
+        };
+        const bool isEditing = hand::control<TarskButton>(used, u"cmdModify"_s).visible();
+        const int kind = below(15) % 13;
+        willType(quantities);
+        if (kind == 0) {
+            start(oneOf({u"A"_s, u"B"_s, u"C"_s, u"C"_s}));
+        } else if (kind == 12) { // typed, perhaps for an earlier time and another order
+            if (!isEditing)
+                press(u"cmdEditProd"_s);
+            hand::control<ui::FlexGrid>(used, u"mshProducts"_s).setRow(0);
+            write(u"txtProductId"_s, oneOf({u"BOX100"_s, u"BOX150"_s, u"SCRAP"_s}));
+            write(u"txtTime"_s, VarnekUtiCommon::StampToTimeText(VarnekUtiCommon::StampAfter(
+                                    VarnekUtiCommon::GetNowStamp(), -below(600))));
+            write(u"txtPN"_s, oneOf({u"A"_s, u"C"_s, orderId, QString()}));
+            for (qsizetype i = 0; i < quantities.size(); ++i)
+                write(u"txtQ"_s, quantities[i], int(i));
+            press(u"cmdInsert"_s);
+        } else if (kind < 5) {
+            if (isEditing)
+                press(u"cmdEditProd"_s);
+            press(kind == 1 ? u"cmdIns1Scra"_s : u"cmdIns1Prod"_s);
+            choose(u"Nepodarky"_s);
+        } else {
+            if (!isEditing)
+                press(u"cmdEditProd"_s);
+            auto &several = hand::control<ui::CheckBox>(used, u"chkMultiselect"_s);
+            several.setValue(kind == 11 ? ui::CheckTicked : ui::CheckClear);
+            auto &list = hand::control<ui::FlexGrid>(used, u"mshProducts"_s);
+            const int last = list.rows() - 1 - below(8);
+            for (const int row : kind == 11 ? QList{last, last - 1} : QList{last})
+                hand::click(list, list.cellRect(std::max(1, row), 1).center());
+            if (kind == 5)
+                write(u"txtTime"_s, VarnekUtiCommon::StampToTimeText(VarnekUtiCommon::StampAfter(
+                                        VarnekUtiCommon::GetNowStamp(), -below(600))));
+            else if (kind == 6 || kind == 11)
+                write(u"txtPN"_s, oneOf({u"A"_s, u"C"_s, orderId, QString()}));
+            else if (kind == 7)
+                write(u"txtProductId"_s, oneOf({u"BOX100"_s, u"BOX150"_s, u"SCRAP"_s}));
+            for (qsizetype i = 0; i < quantities.size() && kind > 7 && kind < 11; ++i)
+                write(u"txtQ"_s, quantities[i], int(i));
+            press(kind == 10 ? u"cmdDelete"_s : u"cmdModify"_s);
+            several.setValue(ui::CheckClear);
+        }
+        watch.stop();
+        return QString::number(kind) + u':' + quantities.join(u'+');
+    }
+    QString orderFaults() const {
+        return rows(u"SELECT 'order',o.Id,o.QT,SUM(IF(o.Recurring=0 OR "
+                    u"s.Created>=o.Started,s.Qt-s.Qt_Scrap,0)) "
+                    "m FROM z9sche o JOIN z9scst s ON s.Id2=o.Id WHERE LENGTH(o.Id)=1 GROUP BY o.Id HAVING "
+                    "ABS(o.QT-m)>1e-6"_s) +
+               rows(
+                   u"SELECT 'number',n.OrderId,n.made,SUM(IF(r.Id_Prod='SCRAP',-r.QT,r.QT)) m FROM "
+                   "(SELECT o.OrderId,SUM(s.Qt-s.Qt_Scrap) made,MIN(IF(s.Status=2,s.Created,'9')) since FROM "
+                   "z9sche o JOIN z9scst s ON s.Id2=o.Id WHERE LENGTH(o.Id)=1 GROUP BY o.OrderId) n JOIN "
+                   "z9tspr r ON r.PN=n.OrderId AND r.MachDate>=CONCAT('PK01',n.since) GROUP BY n.OrderId "
+                   "HAVING ABS(n.made-m)>1e-6"_s);
+    }
+    // What the central station changes when it counts the orders.
+    static QString countedAnew() {
+        const QString quantities = u"SELECT Id,ROUND(QT,4) FROM z9sche WHERE LENGTH(Id)=1"_s;
+        const QString told = rows(quantities);
+        for (const char *id : {"A", "B", "C"})
+            workOrders::recompute(QString::fromLatin1(id));
+        const QString counted = rows(quantities);
+        return told == counted ? QString() : told + u" -> "_s + counted;
+    }
+
+    std::mt19937 random;
+    QString began;
+    frmTimeProduct other;
+};

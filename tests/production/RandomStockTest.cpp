@@ -1,0 +1,241 @@
+// While two people record and correct, materials are entered, lots chosen and stock counted, and the ERP
+// system answers, refuses or is away. After each step materials and stock agree with what was recorded, and
+// so do the ERP system's accounts as soon as it has heard of everything.
+#include "data/record/erpLedger.h"
+#include "data/record/movementChange.h"
+#include "platform/regional.h"
+#include "production/frmIO.h"
+#include "production/frmStock.h"
+#include "scheduling/Gantt.h"
+#include "tests/production/ErpAccounts.h"
+#include "tests/production/RandomDay.h"
+
+namespace {
+
+class RandomStockTest : public RandomDay {
+protected:
+    inline static const QString material = u"Gr'Ø-1 高"_s;
+    static constexpr double unit = 4; // base units of the material in one of the machine's
+    const QStringList lots{u"Lot-7a"_s, u"LOT-7A"_s, u"ß 高'1"_s, u"L 2"_s};
+    const QStringList quantities{u"1"_s, u"7"_s, u"20"_s, u"1000"_s, u"2,5"_s, u"0,0004"_s};
+
+    RandomStockTest() : RandomDay(7) {
+        localform::setDecimalSymbol(u","_s);
+        program().options.ERPMessages = 0xFF;
+        program().options.ERPIgnoreErrors = true;
+        program().link.Integration = 1;
+        program().link.IntegrationURL = erp.address();
+        rows(u"DELETE FROM z9tsio WHERE MachDate LIKE 'PK01%';"
+             "DELETE FROM z9tspr WHERE MachDate LIKE 'PK01%'"_s);
+        rows(
+            u"INSERT INTO z9calc (Id,Vars,Alg) VALUES ('MIX','Pieces,Packs','\"Pieces\"+12*\"Packs\"');"
+            "UPDATE z9mach SET Id_Calc='MIX' WHERE Id='PK01';"
+            "INSERT INTO z9prod (Id,Equiv,Weight) VALUES (%1,1,2);"
+            "INSERT INTO z9prof (Id,Id2,`Order`,Var,`Desc`,FType,Mandat,IO,FClass,MaxLength,Inherits,Stock) "
+            "VALUES ('G-LOT',%1,1,'LOT','Lot',4,2,4,4,20,1,1);"
+            "INSERT INTO z9prpr (Id_Prod1,IO,Id_Prod2,Qt) VALUES ('BOX100',1,%1,0.0004),('BOX150',1,%1,0.5),"
+            "('BOX150',1,'BOX150',0.25);"
+            "REPLACE INTO z9mapr (Id,Equiv) VALUES ('PK01-BOX150',0.5),(CONCAT('PK01-',%1),4);"
+            "INSERT INTO z9tsio (Id,MachDate,Id2,IO,Id_Prod,QT,Target) VALUES ('P1','PK01%2','A',1,%1,3,1.6),"
+            "('P2','PK01%2','A',1,'PUMP100',1,1000);"
+            "CREATE VIEW factors AS SELECT Id product,IF(Id=%1,4,IF(Id='BOX150',0.5,1)) factor FROM z9prod"_s
+                .arg(sqlText(material), began));
+        window.RefreshMng(u"PK01"_s, window.StrDateTime);
+        EXPECT_TRUE(window.ShowIt({.machine = u"PK01"_s}));
+        EXPECT_TRUE(other.ShowIt({.machine = u"PK01"_s}));
+        materials.load();
+        caller.setObjectName(u"frmTimeProduct"_s);
+    }
+    ~RandomStockTest() override {
+        database().run(u"DROP VIEW IF EXISTS factors"_s);
+        localform::setDecimalSymbol({});
+    }
+
+    // --- What people do
+    // A material of one of the last pieces is changed, or more of it was used.
+    QString enterMaterial(const Tspr &owner) {
+        materials.ShowIt({.product = owner.Id_Prod,
+                          .owner = owner.Id,
+                          .orderId = owner.PN,
+                          .machDate = owner.MachDate,
+                          .edit = true,
+                          .returnTo = &caller});
+        const auto text = [&](const QString &name) -> ui::TextBox & {
+            return hand::control<ui::TextBox>(materials, name);
+        };
+        for (int row = below(3); row >= 0; --row)
+            hand::key(materials, Qt::Key_Down);
+        if (text(u"txtProductId2"_s).text().isEmpty()) {
+            text(u"txtProductId2"_s).setText(material);
+            emit text(u"txtProductId2"_s).lostFocus();
+        }
+        const QString product = text(u"txtProductId2"_s).text();
+        if (below(3) > 0)
+            text(u"txtQT"_s).setText(oneOf(quantities));
+        if (text(u"txtF"_s).visible())
+            text(u"txtF"_s).setText(oneOf(lots));
+        const QString command = oneOf({u"cmdIns"_s, u"cmdMod"_s});
+        emit hand::control<TarskButton>(materials, command).clicked();
+        emit hand::control<TarskButton>(materials, u"cmdAccept"_s).clicked();
+        return command + product;
+    }
+    QString chooseLots(const Tspr &owner) {
+        const tsio input =
+            record::load<tsio>({.table = u"TSIO"_s,
+                                .where = u"Id2=%1 AND Id_Prod=%2"_s.arg(sqlText(owner.Id), sqlText(material)),
+                                .orderBy = u"Id"_s})
+                .value(0);
+        frmStock &stock = the<frmStock>();
+        stock.ShowIt({.movement = input.Id,
+                      .product = material,
+                      .orderId = owner.PN,
+                      .target = input.Target / unit,
+                      .owner = owner.Id,
+                      .machine = u"PK01"_s,
+                      .weight = 2,
+                      .equivalence = unit});
+        auto &list = hand::control<ui::DrawGrid>(stock, u"grdStock"_s);
+        for (int row = std::min(list.rows(), 1 + below(3)) - 1; row >= 0; --row) {
+            list.setRow(row);
+            emit list.clicked();
+            hand::control<ui::TextBox>(stock, u"txtCell"_s).setText(oneOf(quantities));
+        }
+        if (auto &accept = hand::control<TarskButton>(stock, u"cmdAccept"_s); accept.enabled())
+            emit accept.clicked();
+        if (stock.visible())
+            emit hand::control<TarskButton>(stock, u"cmdCancel"_s).clicked();
+        return u"lots"_s;
+    }
+    // Now or some minutes ago.
+    QString count() {
+        const int lot = below(int(lots.size()));
+        rows(u"REPLACE INTO z9tsst (Id,DateTime,Id_Prod,QT,Alive) VALUES ('S%1','%2',%3,%4,1);"
+             "REPLACE INTO z9prfi (Id,Id2,Id_Field,Val) VALUES ('V%1','S%1','G-LOT',%5)"_s.arg(
+                 QString::number(lot),
+                 VarnekUtiCommon::StampAfter(VarnekUtiCommon::GetNowStamp(), -below(2) * below(600)),
+                 sqlText(material), QString::number(20 + below(9)), sqlText(lots[lot])));
+        return u"count "_s + lots[lot];
+    }
+    QString deleteMaterial() { // that the pieces don't need
+        tsio extra;
+        if (extra.GetRecord(rows(
+                u"SELECT MIN(t.Id) FROM z9tsio t JOIN z9tspr r ON r.Id=t.Id2 LEFT JOIN z9prpr n "
+                "ON n.Id_Prod1=r.Id_Prod AND n.Id_Prod2=t.Id_Prod WHERE n.Qt IS NULL AND t.Id IN (%1)"_s.arg(
+                    typedIds()))))
+            modIO::DeleteMovement(extra, {.isRecorded = true, .isReported = true});
+        return u"without "_s + extra.Id_Prod;
+    }
+
+    // --- What must hold
+    QString typedIds() const { return sqlTextList(QStringList(typed.values()) << QString()); }
+    QString materialFaults() const {
+        return rows(u"SELECT 'formula',Id,QA,QB,QT FROM z9tspr JOIN factors ON product=Id_Prod WHERE "
+                    u"MachDate LIKE "
+                    "'PK01%' AND ABS((QA+12*QB)*factor-QT)>1e-6"_s) +
+               rows(u"SELECT 'material',r.Id,r.Id_Prod,r.QT,t.Id_Prod,SUM(t.QT) FROM z9tspr r JOIN z9tsio t "
+                    u"ON "
+                    "t.Id2=r.Id JOIN factors ON product=t.Id_Prod LEFT JOIN z9prpr n ON n.Id_Prod1=r.Id_Prod "
+                    "AND "
+                    "n.IO=t.IO AND n.Id_Prod2=t.Id_Prod WHERE r.Id_Prod LIKE 'BOX%' AND r.MachDate LIKE "
+                    "'PK01%' GROUP "
+                    "BY r.Id,t.Id_Prod HAVING SUM(t.Id IN (%1))=0 AND "
+                    "ABS(SUM(t.QT)-MAX(r.QT*COALESCE(n.Qt,0)*factor))>1e-6"_s.arg(typedIds())) +
+               rows(
+                   u"SELECT 'missing',r.Id,r.Id_Prod,n.Id_Prod2 FROM z9tspr r JOIN z9prpr n ON "
+                   "n.Id_Prod1=r.Id_Prod LEFT JOIN z9tsio t ON t.Id2=r.Id AND t.Id_Prod=n.Id_Prod2 AND "
+                   "t.MachDate=r.MachDate WHERE r.Id_Prod LIKE 'BOX%' AND r.MachDate LIKE 'PK01%' AND t.Id IS NULL"_s);
+    }
+    QString stockFaults() const {
+        const QString expected = rows(
+            u"SELECT LOWER(lot),SUM(q) FROM (SELECT s.QT q,v.Val lot FROM z9tsst s JOIN z9prfi v ON "
+            u"v.Id2=s.Id WHERE "
+            "s.Id_Prod=%1 UNION ALL SELECT -t.QT,v.Val FROM z9tsio t JOIN z9tspr r ON r.Id=t.Id2 JOIN z9prfi "
+            "v ON "
+            "v.Id2=t.Id JOIN (SELECT MAX(DateTime) at,w.Val lot FROM z9tsst s JOIN z9prfi w ON w.Id2=s.Id "
+            "GROUP BY "
+            "w.Val) c ON c.lot=v.Val WHERE t.Id_Prod=%1 AND RIGHT(t.MachDate,14)>c.at) m GROUP BY LOWER(lot)"_s
+                .arg(sqlText(material)));
+        frmStock &stock = the<frmStock>();
+        stock.ShowIt({.product = material, .machine = u"PK01"_s});
+        const auto &list = hand::control<ui::DrawGrid>(stock, u"grdStock"_s);
+        QHash<QString, double> shown;
+        for (int row = 0; row < list.rows(); ++row)
+            shown[list.cellText(row, 0).toLower()] = Regional::CSafeDbl(list.cellText(row, list.cols() - 2));
+        emit hand::control<TarskButton>(stock, u"cmdCancel"_s).clicked();
+        QStringList faults;
+        for (const QString &row : expected.split(u'\n', Qt::SkipEmptyParts)) {
+            const QString lot = row.section(u'\t', 0, 0);
+            if (std::abs(shown.value(lot) - row.section(u'\t', 1).toDouble()) > 0.002)
+                faults << row + u" but "_s + QString::number(shown.value(lot));
+        }
+        const QList<double> all = shown.values();
+        if (std::abs(Gantt::StockQt(material) - std::accumulate(all.begin(), all.end(), 0.0)) > 0.01)
+            faults << u"on the plan %1"_s.arg(Gantt::StockQt(material));
+        return faults.join(u'\n');
+    }
+    // Of productions, and of materials that it was told of.
+    QStringList reportable() const {
+        QStringList all;
+        const QString records = rows(
+            u"SELECT Id,PN,Id_Prod,QT FROM z9tspr WHERE MachDate LIKE 'PK01%' UNION ALL SELECT "
+            u"t.Id,r.PN,t.Id_Prod,"
+            "t.QT/factor FROM z9tsio t JOIN z9tspr r ON r.Id=t.Id2 JOIN factors ON product=t.Id_Prod WHERE "
+            "t.Id_Sync<>''"_s);
+        for (const QString &row : records.split(u'\n', Qt::SkipEmptyParts)) {
+            const QStringList cells = row.split(u'\t');
+            all << ErpAccounts::entry(cells[0], modCommon::SplitLastDashPart(cells[1]).head, cells[2],
+                                      cells[3]);
+        }
+        all.removeAll(QString()); // too little to be told
+        all.sort();
+        return all;
+    }
+
+    frmIO materials;
+    ui::Form caller;
+    ErpAccounts erp;
+    QSet<QString> typed; // materials with an amount that somebody has entered
+};
+
+} // namespace
+
+TEST_F(RandomStockTest, MaterialsStockAndErpSystemAgreeAfterEachStep) {
+    start(u"A"_s);
+    QStringList done;
+    for (int step = 0; step < 60 && !HasFailure(); ++step) {
+        clockwork::step((1 + below(200)) * 1000);
+        const auto stored = [] { return rows(u"SELECT Id,QT FROM z9tsio"_s).split(u'\n'); };
+        const QStringList before = stored();
+        const int kind = below(18);
+        const Tspr owner = record::load<Tspr>({.table = u"TSPR"_s,
+                                               .where = u"MachDate LIKE 'PK01%' AND Id_Prod LIKE 'BOX%'"_s,
+                                               .orderBy = u"MachDate DESC,Id"_s,
+                                               .limit = 4})
+                               .value(below(4));
+        if (kind == 0) {
+            done << count();
+        } else if (kind < 6 && !owner.Id.isEmpty()) {
+            done << (kind == 1 ? chooseLots(owner) : kind == 2 ? deleteMaterial() : enterMaterial(owner));
+            for (const QString &row : stored()) {
+                if (!before.contains(row))
+                    typed.insert(row.section(u'\t', 0, 0));
+            }
+        } else if (kind < 9) {
+            erp.mood = ErpAccounts::Mood(std::max(0, below(4) - 1));
+            done << u"ERP %1"_s.arg(int(erp.mood));
+            clockwork::step(3'600'000);
+        } else {
+            done << work({oneOf(quantities), QString::number(below(3))});
+        }
+        for (int minute = 0; minute < 2 && erp.mood == ErpAccounts::Fine; ++minute) {
+            clockwork::step(1000);
+            erpLedger::sendOpen(1000);
+        }
+        const std::string series = (done.join(u", "_s) + u"\n"_s + told.join(u'|').right(500)).toStdString();
+        EXPECT_EQ(orderFaults() + materialFaults() + countedAnew(), QString()) << series;
+        EXPECT_EQ(stockFaults(), QString()) << series;
+        if (rows(u"SELECT COUNT(*) FROM z9erpl WHERE State IN (1,2,4)"_s) == u"0") {
+            EXPECT_EQ(erp.held(), reportable()) << series;
+        }
+    }
+}
