@@ -59,7 +59,9 @@ NotificationColours GetDeviceNotificationColours() {
 }
 
 void DeviceNotifications::readAgain() {
-    if (!m_reader.isAsking())
+    if (program().company.CurrentCompanyId.isEmpty())
+        m_colours = {};
+    else if (!m_reader.isAsking())
         m_reader.ask(GetDeviceNotificationColours,
                      [this](const NotificationColours &colours) { m_colours = colours; });
 }
