@@ -153,7 +153,15 @@ void PaintScheduleGridCell(const Cell &cell, const OrderCell &order, const QList
         cell.surface.setPenColor(state);
         cell.surface.drawRectangle(0, cell.top, stripe, cell.height);
     }
-    paintText(cell, colors, alignments.value(cell.col, NoText), isFirst ? stripe : 0);
+    const double indent = isFirst ? stripe : 0;
+    if (cell.col != sche::ColLink || cell.grid->cellText(cell.row, cell.col).isEmpty())
+        return paintText(cell, colors, alignments.value(cell.col, NoText), indent);
+    // It has messages. What the cell holds is for who opens them.
+    const double size = std::min(cell.width - indent, cell.height * 0.7);
+    cell.surface.setTextColor(colors.fore);
+    cell.surface.drawGlyph({cell.left + indent + (cell.width - indent - size) / 2,
+                            cell.top + (cell.height - size) / 2, size, size},
+                           fonts::glyph(u"Wingdings"_s, u'*'));
 }
 
 // --- The main window's data grid

@@ -64,10 +64,10 @@ std::optional<Recommendation> compared(const char *what, double before, double n
                                                           percentage(std::abs(now / before - 1)))};
 }
 
-// Has it become longer or shorter all the time?
+// Has it become longer or shorter all the time? Not when a few very different ones would lead below nothing.
 QString trend(const char *what, Earlier &earlier) {
     const auto line = PLMC::fit(1, earlier.durations);
-    if (!line || line->values.first() == 0)
+    if (!line || std::min(line->values.first(), line->values.last()) <= 0)
         return {};
     const double change = (line->values.last() - line->values.first()) / line->values.first();
     if (change == 0)

@@ -55,4 +55,8 @@ void Surface::drawText(double x, double y, const QString &text) {
                        Qt::AlignLeft | Qt::AlignTop | Qt::TextDontClip | Qt::TextSingleLine, text);
 }
 
+void Surface::drawGlyph(const QRectF &place, const QString &glyph) {
+    fonts::drawGlyph(m_painter, place, glyph, toQColor(m_textColor));
+}
+
 } // namespace ui

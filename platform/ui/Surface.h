@@ -39,6 +39,8 @@ public:
     void drawEllipse(double left, double top, double width, double height);
     // By its top left corner.
     void drawText(double x, double y, const QString &text);
+    // In the text's colour; see fonts::glyph.
+    void drawGlyph(const QRectF &place, const QString &glyph);
 
 private:
     void usePen();

@@ -62,6 +62,7 @@ TEST_F(RecommendationsTest, ComparesAStopWithTheLastOfItsKind) {
                u"22\tThis stop took 12'30'' instead of 10'00'' last time, 25.0 % more."_s},
           Case{u"IDL"_s, {600}, 600, {}}, Case{u"IDL"_s, {600}, 750, {}, 3}, Case{u"IDL"_s, {}, 750, {}},
           Case{u"LIN"_s, {600}, 750, {}},
+          Case{u"IDL"_s, {3600, 60, 30}, 0, u"20\tThe last stop of this kind took 0 min 30 s."_s},
           Case{u"IDL"_s,
                {100, 200, 300},
                0,
