@@ -54,12 +54,12 @@ const QString *exchangeRefusal(const QString *other) {
 }
 
 QString refusalOfChanges() {
-    return refusal && !sides::isReader() ? *refusal : QString();
+    return !sides::isReader() && refusal ? *refusal : QString();
 }
 
 EDB &edb() {
     static sides::Own<EDB> database;
-    return borrowed && !sides::isReader() ? *borrowed : *database;
+    return !sides::isReader() && borrowed ? *borrowed : *database;
 }
 
 odbc::Target databaseTarget(const QString &server, int port, const QString &companyId) {

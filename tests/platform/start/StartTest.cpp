@@ -1,32 +1,19 @@
-// What a program does first, again and again: it has a main function of its own.
+// What is so as soon as a program has begun. It has a main function of its own: nobody may have asked before.
 #include "platform/paths.h"
 
-#include <QCoreApplication>
-#include <atomic>
 #include <gtest/gtest.h>
-#include <thread>
+#include <private/qcoreapplication_p.h>
 
 using namespace Qt::StringLiterals;
 
-// As connections do that are opened side by side.
-TEST(Start, ThreadsMayAskAtOnceWhereTheProgramIs) {
+// Connections that are opened side by side all ask for it, and Qt can't find it for two at a time.
+TEST(Start, KnowsItsFolderBeforeThereAreThreads) {
     char name[] = "test";
     char *arguments[] = {name, nullptr};
     int count = 1;
-    for (int start = 0; start < 3'000; ++start) {
-        const QCoreApplication app(count, arguments);
-        std::atomic<int> waiting = 2;
-        QString places[2];
-        const auto ask = [&](QString &place) {
-            for (--waiting; waiting > 0;) { // at the same moment, within nanoseconds
-            }
-            place = paths::programFolder() + u"/logins"_s;
-        };
-        std::thread other(ask, std::ref(places[1]));
-        ask(places[0]);
-        other.join();
-        ASSERT_EQ(places[0], places[1]);
-    }
+    const QCoreApplication app(count, arguments);
+    EXPECT_TRUE(QCoreApplicationPrivate::cachedApplicationFilePath) << "the first ones would look for it";
+    EXPECT_EQ(paths::programFolder(), QFileInfo(u"/proc/self/exe"_s).canonicalPath());
 }
 
 int main(int argc, char **argv) {
