@@ -157,7 +157,6 @@ bool frmTimeCons::ShowIt(const ShowRequest &request) {
     if (!opened)
         return false;
     if (opened->isOutOfDate) {
-        readMachine();
         emptyList();
         setUpLists();
     }

@@ -6,6 +6,7 @@
 #include "controls/button/Balloon.h"
 #include "core/common/Regional.h"
 #include "core/common/VarnekUtiCommon.h"
+#include "core/db/requireAnswer.h"
 #include "core/lang/VarnekLan.h"
 #include "core/system/ProgramState.h"
 #include "core/system/ScopeGuard.h"
@@ -215,18 +216,20 @@ std::optional<RecordingWindow::Opened> RecordingWindow::open(ShowRequest request
         chooseMachine(true);
         return {};
     }
-    if (!modMain::GetShiftPeriod(request.machine, request.from, request.to)) {
+    const bool isShiftKnown = modMain::GetShiftPeriod(request.machine, request.from, request.to);
+    const QString viewer = program().person.Id + u' ' + program().language.CurrentLanguage;
+    Opened opened;
+    opened.otherMachine = viewer != m_viewer || request.machine != StrId_Process;
+    opened.isOutOfDate = opened.otherMachine || request.refresh || BolRefreshPending ||
+                         request.from != StrDateTime || request.to != StrDateTimeLimit;
+    if (!isShiftKnown || (opened.isOutOfDate && !readMachine(request.machine))) {
         VarnekLan::ShowMessage(u"DatabaseAway"_s);
         return {};
     }
 
     emit opensAnew(this);
     setCaption(modGUI_Uti::WindowCaption(VarnekLan::TranslateText(QString::fromUtf16(looks[m_page].title))));
-    const QString viewer = program().person.Id + u' ' + program().language.CurrentLanguage;
-    Opened opened;
-    opened.otherMachine = std::exchange(m_viewer, viewer) != viewer || request.machine != StrId_Process;
-    opened.isOutOfDate = opened.otherMachine || request.refresh || BolRefreshPending ||
-                         request.from != StrDateTime || request.to != StrDateTimeLimit;
+    m_viewer = viewer;
     StrId_Process = request.machine;
     StrDateTime = request.from;
     StrDateTimeLimit = request.to;
@@ -234,11 +237,15 @@ std::optional<RecordingWindow::Opened> RecordingWindow::open(ShowRequest request
     return opened;
 }
 
-bool RecordingWindow::readMachine() {
-    m_machine = Mach();
-    const bool isFound = m_machine.GetRecord(StrId_Process);
-    lblMachine->setCaption(StrId_Process + u'-' + m_machine.Desc);
-    return isFound;
+// Its settings decide what may be changed: without an answer the former ones stay.
+bool RecordingWindow::readMachine(const QString &id) {
+    Mach machine;
+    machine.GetRecord(id);
+    if (!wasAnswered())
+        return false;
+    m_machine = machine;
+    lblMachine->setCaption(id + u'-' + machine.Desc);
+    return true;
 }
 
 bool RecordingWindow::isReportedToErp() const {

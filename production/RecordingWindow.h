@@ -65,10 +65,9 @@ protected:
         bool otherMachine = false;
         bool isOutOfDate = false; // the list must be read again
     };
-    // Rights, machine and period of a request. Nothing: the person was told, or chooses a machine first.
+    // Rights, machine and period of a request. Nothing: the person was told, or chooses a machine first, and
+    // what was shown stays.
     std::optional<Opened> open(ShowRequest request);
-    // The record behind StrId_Process; false, and its settings are empty, when there is none.
-    bool readMachine();
     bool isReportedToErp() const; // the machine's records
     bool isCurrentPeriod() const;
     // Entries have only a time of day. In a week or a month it is the one nearest to the record (a stamp),
@@ -127,6 +126,7 @@ protected:
     TarskButton *graRecommendation = nullptr;
 
 private:
+    bool readMachine(const QString &id);
     QString nearestTime(const QString &time, const QString &moment) const;
     TarskButton *&pageButton(Page page);
     void keyDown(int &code);

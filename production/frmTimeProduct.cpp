@@ -272,9 +272,8 @@ void frmTimeProduct::showNews(bool otherMachine, bool wasCurrent) {
 }
 
 void frmTimeProduct::readSettings() {
-    readMachine();
     m_calculation = Calcs();
-    if (!m_calculation.GetRecord(m_machine.Id_Calc))
+    if (!m_calculation.GetRecord(m_machine.Id_Calc) && wasAnswered())
         VarnekLan::ShowMessage(u"NeedCalc"_s);
     setUpColumns();
 }

@@ -205,7 +205,7 @@ void frmTimeProduct::ShowTarget() {
 bool frmTimeProduct::canAskForProduct() {
     if (m_isProductUnread) {
         const ScopedValue filling(BolFilling, true);
-        if (m_machine.Id != StrId_Process)
+        if (m_calculation.Id != m_machine.Id_Calc)
             readSettings();
         readRunningProduct(BolCurrentPeriod);
     }

@@ -174,7 +174,6 @@ bool frmTimeSheet::ShowIt(const ShowRequest &request, CreateStatus create, int f
 }
 
 void frmTimeSheet::showMachine() {
-    readMachine();
     BolErpSync =
         isReportedToErp() && modInterfaceClient::isSwitchedOn(modInterfaceClient::TimeUsagePerformance);
     VarnekUti::SetupGridHeaderRow(mshTimeUsages,

@@ -1,4 +1,5 @@
 // The database server goes away while an operator records: what was typed counts once, when it is back.
+#include "consumption/frmTimeCons.h"
 #include "core/common/Regional.h"
 #include "core/lang/VarnekLan.h"
 #include "data/people/Pers.h"
@@ -113,4 +114,30 @@ TEST_F(ServerLostTest, AStateCountsOnce) {
     emit insert.clicked();
     EXPECT_EQ(plant.run(u"SELECT COUNT(*),MIN(Id_TU) FROM z9tstu WHERE Id_Author='SHORVAT'"_s),
               u"1\tCLEA\n"_s);
+}
+
+// The shifts are known for a while. Without its settings a machine would let everybody change old records.
+TEST_F(ServerLostTest, NoPageShowsAMachineThatCannotBeRead) {
+    frmTimeProduct production;
+    frmTimeSheet sheet;
+    frmTimeCons consumption;
+    const auto showAll = [&](const QString &machine) {
+        const ShowRequest request{.machine = machine, .refresh = true};
+        return int(production.ShowIt(request)) + int(sheet.ShowIt(request)) +
+               int(consumption.ShowIt(request));
+    };
+    production.load();
+    sheet.load();
+    consumption.load();
+    ASSERT_EQ(showAll(u"PK01"_s), 3);
+    const QString title = hand::control<ui::Label>(sheet, u"lblMachine"_s).caption();
+    told.clear();
+    plant.run(u"RENAME TABLE z9mach TO elsewhere"_s);
+    EXPECT_EQ(showAll(u"PK02"_s), 0);
+    EXPECT_EQ(told, QStringList({away(), away(), away()}));
+    for (const ui::Form *page : {static_cast<ui::Form *>(&production), static_cast<ui::Form *>(&sheet),
+                                 static_cast<ui::Form *>(&consumption)})
+        EXPECT_EQ(hand::control<ui::Label>(*page, u"lblMachine"_s).caption(), title);
+    plant.run(u"RENAME TABLE elsewhere TO z9mach"_s);
+    EXPECT_EQ(showAll(u"PK02"_s), 3);
 }
