@@ -111,18 +111,22 @@ TEST_F(LoginTest, ExitAsksForEachDocument) {
     EXPECT_TRUE(documents[0]->caption().startsWith(u"LOCALHOST:%1_0000000001 ["_s.arg(server.port())));
     qobject_cast<frmDocument *>(documents[1])->MarkChanged();
     qobject_cast<frmDocument *>(documents[0])->ViewLog(); // closes with its document
-    const qsizetype before = requests().size();
+    // Open documents go on asking which services run.
+    const auto logOffs = [this] {
+        QByteArrayList all = requests();
+        all.removeIf([](const QByteArray &request) { return !request.startsWith("DELETE "); });
+        return all;
+    };
     QTimer::singleShot(0, documents[1],
                        [&] { EXPECT_FALSE(documents[1]->unload()) << "it is asking already"; });
     willPress(u"No"_s);
     EXPECT_FALSE(window.unload());
     EXPECT_EQ(ui::forms().size(), 4) << "all asked before the first closes";
     EXPECT_EQ(window.frame().forms().size(), 3);
-    EXPECT_EQ(requests().size(), before);
+    EXPECT_EQ(logOffs(), QByteArrayList());
     willPress(u"Yes"_s);
     EXPECT_TRUE(window.unload());
-    EXPECT_EQ(requests().mid(before),
-              QByteArrayList(2, "DELETE /api/sessions/S1?company=0000000001 HTTP/1.1"));
+    EXPECT_EQ(logOffs(), QByteArrayList(2, "DELETE /api/sessions/S1?company=0000000001 HTTP/1.1"));
     EXPECT_TRUE(hand::waitUntil([&] { return window.frame().forms().isEmpty(); }));
     EXPECT_EQ(messages, QStringList(2, u"Changes will be lost. Are you sure?"_s));
 }
