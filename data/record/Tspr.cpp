@@ -115,12 +115,14 @@ Tspr::LotQuantity Tspr::GetQuantityLot(const QString &limit, const QString &mach
     return found;
 }
 
-QList<StockQuantity> Tspr::LoadStockByProd(const QString &product, const QString &from) {
+QList<StockQuantity> Tspr::LoadStockByProd(const QString &product, const QString &from,
+                                           const QStringList &ofLots) {
+    const QString where =
+        u"Id_Prod=%1 AND QT<>0 AND RIGHT(MachDate,14)>%2"_s.arg(sqlText(product), sqlText(from));
     QList<StockQuantity> made;
-    for (EdbRows rows(
-             {.table = u"TSPR"_s,
-        .fields = u"Id,QT,MachDate"_s,
-        .where = u"Id_Prod=%1 AND QT<>0 AND RIGHT(MachDate,14)>%2"_s.arg(sqlText(product), sqlText(from))});
+    for (EdbRows rows({.table = u"TSPR"_s,
+                 .fields = u"Id,QT,MachDate"_s,
+                 .where = where + mayBeOfLots(u"z9tspr"_s, ofLots)});
          rows; rows.next())
         made.append({rows.text("Id"), rows.real("QT"), VarnekUtiCommon::StampOf(rows.text("MachDate"))});
     return made;

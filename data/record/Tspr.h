@@ -70,7 +70,8 @@ struct Tspr {
     };
     static LotQuantity GetQuantityLot(const QString &limit, const QString &machine, const QString &variable);
     // What was made of the product after the stamp; productStock.h has all of it.
-    static QList<StockQuantity> LoadStockByProd(const QString &product, const QString &from);
+    static QList<StockQuantity> LoadStockByProd(const QString &product, const QString &from,
+                                                const QStringList &ofLots = {});
 
     // What a formula makes of entered values, as the machine counts the product. False for a bad formula.
     struct Formula {

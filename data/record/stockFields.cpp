@@ -24,6 +24,14 @@ QStringList stockFieldTexts(const QString &product, const QList<StockQuantity> &
     return texts;
 }
 
+QString mayBeOfLots(const QString &table, const QStringList &stockRecords) {
+    return stockRecords.isEmpty()
+               ? QString()
+               : u" AND EXISTS (SELECT 1 FROM z9prfi v JOIN z9prfi c ON c.Id_Field=v.Id_Field AND "
+                 u"c.Val=v.Val "
+                 "WHERE v.Id2=%1.Id AND c.Id2 IN (%2))"_s.arg(table, sqlTextList(stockRecords));
+}
+
 void addStock(const QString &product, const QList<StockQuantity> &records, StockTotals &totals) {
     const QStringList texts = stockFieldTexts(product, records);
     for (qsizetype i = 0; i < records.size(); ++i)

@@ -83,7 +83,8 @@ struct tsio {
 
     // --- Stock (tsio_stock.cpp): outputs add, inputs take away
     // What was moved after the stamp; productStock.h has all of it.
-    static QList<StockQuantity> LoadStockByProd(const QString &product, const QString &from);
+    static QList<StockQuantity> LoadStockByProd(const QString &product, const QString &from,
+                                                const QStringList &ofLots = {});
     // Of the movements with these values, but not this one, by the value of the next field.
     static StockTotals FilterUponStock(const QString &exceptId, const StockQuestion &question, int side);
 };

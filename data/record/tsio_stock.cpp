@@ -15,13 +15,15 @@ static QList<StockQuantity> movedQuantities(const QString &condition) {
     return moved;
 }
 
-QList<StockQuantity> tsio::LoadStockByProd(const QString &product, const QString &from) {
+QList<StockQuantity> tsio::LoadStockByProd(const QString &product, const QString &from,
+                                           const QStringList &ofLots) {
     // What is planned for an order moves nothing, and a production that lists its own product as output has
     // made it once.
     return movedQuantities(
         u"Id_Prod=%1 AND QT<>0 AND RIGHT(MachDate,14)>%2 AND NOT EXISTS (SELECT 1 FROM z9sche o WHERE "
         "o.Id=z9tsio.Id2) AND (IO=%3 OR NOT EXISTS (SELECT 1 FROM z9tspr r WHERE r.Id=z9tsio.Id2 AND "
-        "r.Id_Prod=z9tsio.Id_Prod))"_s.arg(sqlText(product), sqlText(from), QString::number(Input)));
+        "r.Id_Prod=z9tsio.Id_Prod))"_s.arg(sqlText(product), sqlText(from), QString::number(Input)) +
+        mayBeOfLots(u"z9tsio"_s, ofLots));
 }
 
 StockTotals tsio::FilterUponStock(const QString &exceptId, const StockQuestion &question, int side) {
