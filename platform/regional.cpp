@@ -80,6 +80,11 @@ QString numberText(double value, int significantDigits) {
     return text.toUpper().replace(u'.', decimalSymbol());
 }
 
+QString glanceText(double value) {
+    constexpr double rounding = 1e-9; // what sums leave over
+    return numberText(std::abs(value) < rounding ? 0 : value, 3);
+}
+
 QString fixedText(double value, int decimals, Grouping grouping) {
     // 1.005 is held as 1.00499999999999989: round the 15 digits that people see, not the ones below them.
     double seen = QString::number(std::abs(value), 'g', 15).toDouble();

@@ -17,6 +17,8 @@ void setDecimalSymbol(const QString &symbol);
 std::optional<double> toNumber(QStringView text);
 // The shortest form. 7 significant digits suit values that are kept in single precision.
 QString numberText(double value, int significantDigits = 15);
+// For charts and dashboards, which are read at a glance: 1235, 56.8, 0.0004.
+QString glanceText(double value);
 
 enum class Grouping { None, Thousands };
 // Always so many decimals; halves are rounded away from zero, as people do.

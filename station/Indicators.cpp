@@ -27,16 +27,28 @@ int firstDayOfWeek() {
     return days->rowCount() > 0 ? days->text(0, 0).toInt() : monday;
 }
 
-// The current shift, then the periods from the shortest on. One without a start shows the shift, as windows
-// do.
-QList<QDateTime> slotStarts(const QDateTime &now) {
+// The periods from the shortest on; the empty date for one without a start.
+QList<QDateTime> periodStarts(const QDateTime &now) {
     const int firstDay = firstDayOfWeek();
-    QList<QDateTime> starts{Shif::PeriodAt({}, now).start};
-    for (const Peri &period : record::load<Peri>({.table = u"Peri"_s, .limit = slotCount - 1})) {
-        const QDateTime start = period.startAt(now, firstDay);
-        starts << (start == clockwork::emptyDate() ? starts.first() : start);
-    }
+    QList<QDateTime> starts;
+    for (const Peri &period : record::load<Peri>({.table = u"Peri"_s, .limit = slotCount - 1}))
+        starts << period.startAt(now, firstDay);
     return starts;
+}
+
+// The machine's current shift comes first. What has no start shows the shift, as windows do.
+QList<QDateTime> slotStarts(const QString &machine, const QDateTime &now, QList<QDateTime> starts) {
+    starts.prepend(Shif::PeriodAt(machine, now).start);
+    std::ranges::replace(starts, clockwork::emptyDate(), starts.first());
+    return starts;
+}
+
+// On which the slots began that reach behind a moment.
+QList<QDate> daysBefore(const QString &moment, const QList<QDateTime> &starts) {
+    QList<QDate> days;
+    for (const QDateTime &start : starts)
+        days << (VarnekUtiCommon::DateToStamp(start) < moment ? start.date() : QDate());
+    return days;
 }
 
 // Terminals make and delete the rows.
@@ -125,27 +137,40 @@ void Indicators::tick(const QList<Mach> &machines) {
     m_left = m_left.mid(atOnce);
     QList<Mach> part = machines;
     part.removeIf([&](const Mach &machine) { return !now.contains(machine.Id); });
-    computeMachines(part);
+    m_left = computeMachines(part) + m_left;
     if (m_left.isEmpty())
         computeAreas();
 }
 
-void Indicators::computeMachines(const QList<Mach> &machines) {
+void Indicators::machineChanged(const QString &machine, const QString &since) {
+    machineChanged();
+    if (since < m_histories.value(machine).until)
+        m_histories.remove(machine);
+}
+
+QStringList Indicators::computeMachines(const QList<Mach> &machines) {
     const QDateTime now = Regional::SafeNow();
     const QString stamp = VarnekUtiCommon::DateToStamp(now);
-    const QList<QDateTime> starts = slotStarts(now);
-    const QString earliest = VarnekUtiCommon::DateToStamp(*std::min_element(starts.begin(), starts.end()));
+    const QList<QDateTime> startsOfPeriods = periodStarts(now);
     const QString live = machineFigures::startOfLiveRecords();
     const QHash<QString, int> types = machineStates::types();
     bool hasReadHistory = false; // a year of one machine takes a moment
-    QStringList startStamps;
-    for (const QDateTime &start : starts)
-        startStamps << VarnekUtiCommon::DateToStamp(start);
+    QStringList waiting;
     for (const Mach &machine : machines) {
+        const QList<QDateTime> starts = slotStarts(machine.Id, now, startsOfPeriods);
+        QStringList startStamps;
+        for (const QDateTime &start : starts)
+            startStamps << VarnekUtiCommon::DateToStamp(start);
+        const QString earliest = *std::ranges::min_element(startStamps);
+        const QList<QDate> oldDays = daysBefore(live, starts);
         History &history = m_histories[machine.Id];
-        if (earliest < live && history.until != live && !std::exchange(hasReadHistory, true))
+        if (earliest < live && (history.until != live || history.since != oldDays)) {
+            if (std::exchange(hasReadHistory, true)) {
+                waiting << machine.Id;
+                continue;
+            }
             history = historyOf(machine, types, starts, live);
-        m_isOutdated |= earliest < live && history.until != live;
+        }
         const QString since = std::max(earliest, live);
         const QList<Tstu> periods = machineFigures::periods(machine.Id, since, stamp);
         const auto records = machineFigures::records(machine, periods, types, since);
@@ -153,8 +178,10 @@ void Indicators::computeMachines(const QList<Mach> &machines) {
         Slots &figures = m_figures[machine.Id];
         for (int slot = 0; slot < starts.size(); ++slot) {
             machineFigures::Sums sums =
+                starts[slot] < begin ? history.sums[size_t(slot)] : machineFigures::Sums();
+            sums +=
                 machineFigures::sums(machine, periods, types, records, std::max(starts[slot], begin), now);
-            figures[slot] = Figures(sums += history.sums[size_t(slot)]);
+            figures[slot] = Figures(sums);
         }
         writeOee(u"OEEs"_s, machine.Id, figures, stamp);
         writeFailures(machine.Id, figures, stamp);
@@ -163,12 +190,13 @@ void Indicators::computeMachines(const QList<Mach> &machines) {
                 consumptionFigures::efficiencies(machine.Id, m_limitedTypes[machine.Id], startStamps);
         writeConsumption(machine.Id, figures, m_efficiencies.value(machine.Id), stamp);
     }
+    return waiting;
 }
 
 // What was made before the records of daily work begin stays as it is: counted once a day.
 Indicators::History Indicators::historyOf(const Mach &machine, const QHash<QString, int> &types,
                                           const QList<QDateTime> &starts, const QString &until) {
-    History history{.until = until};
+    History history{.until = until, .since = daysBefore(until, starts)};
     const QDateTime end = VarnekUtiCommon::StampToDate(until);
     const QString from = VarnekUtiCommon::DateToStamp(*std::min_element(starts.begin(), starts.end()));
     const QList<Tstu> periods = machineFigures::periods(machine.Id, from, until);

@@ -14,16 +14,19 @@ public:
     // large plant some machines at a time, so that terminals need not wait.
     void tick(const QList<Mach> &machines);
     void machineChanged() { m_isOutdated = true; }
+    void machineChanged(const QString &machine, const QString &since);
 
     // The current shift, then the periods from the shortest on.
     static constexpr int slotCount = 6;
     using Slots = std::array<machineFigures::Figures, slotCount>;
 
 private:
-    void computeMachines(const QList<Mach> &machines);
+    // Gives the machines that have to wait for the next time.
+    QStringList computeMachines(const QList<Mach> &machines);
     void computeAreas() const;
     struct History {
         QString until = {}; // stamp; empty: not read yet
+        QList<QDate> since = {};
         std::array<machineFigures::Sums, slotCount> sums = {};
     };
     static History historyOf(const Mach &machine, const QHash<QString, int> &types,

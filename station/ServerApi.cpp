@@ -5,6 +5,7 @@
 #include "core/db/VarnekLogWin.h"
 #include "core/system/CSHA256.h"
 #include "core/system/ProgramState.h"
+#include "data/machine/indicators.h"
 #include "data/people/Pers.h"
 #include "data/people/logOn.h"
 #include "platform/codepage.h"
@@ -238,16 +239,21 @@ JsonValue ServerApi::production(const HttpRequest &request) {
     const QHash<QString, int> types = machineStates::types();
     const QList<Tstu> periods = machineFigures::periods(machine.Id, from, to);
     const auto records = machineFigures::records(machine, periods, types, from, to);
-    const double expected = machine.G0 * machine.G1 * machine.G2 / 1'000'000;
+    Targets targets;
+    modMain::GetMachineTargets(machine.Id, machine.State.Id_Prod, targets);
+    const double expected = targets.green().OEE / 100;
+    machineFigures::Sums all;
     const auto hours = std::make_shared<JsonBag>();
     hours->setIsArray(true);
     while (begin < end) {
         // The first one may begin within an hour.
         const QDateTime next = begin.addSecs(3600 - begin.time().minute() * 60 - begin.time().second());
-        const auto figures = machineFigures::of(machine, periods, types, records, begin, std::min(next, end));
+        const auto sums = machineFigures::sums(machine, periods, types, records, begin, std::min(next, end));
+        const machineFigures::Figures figures(sums), soFar(all += sums);
         const JsonBagPtr hour = hours->AddNewObject();
         hour->setItem("from", VarnekUtiCommon::DateToStamp(begin));
         hour->setItem("oee", figures.oee());
+        hour->setItem("oeesofar", soFar.oee());
         hour->setItem("target", figures.possiblePieces);
         hour->setItem("greentarget", figures.possiblePieces * expected);
         hour->setItem("produced", figures.pieces);

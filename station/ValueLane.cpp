@@ -5,9 +5,11 @@
 #include "core/system/ProgramState.h"
 #include "data/machine/Devi.h"
 #include "data/machine/Tius.h"
+#include "data/machine/indicators.h"
 #include "data/order/Prod.h"
 #include "data/people/Pers.h"
 #include "data/recordsById.h"
+#include "platform/regional.h"
 #include "station/ChartText.h"
 #include "station/Settings.h"
 #include "station/database.h"
@@ -95,6 +97,7 @@ private:
 
     const HttpRequest &m_request;
     Mach m_machine;
+    Targets m_targets;
     QString m_language;
     Colors m_colors;
     QDateTime m_from;
@@ -141,6 +144,7 @@ Chart::Chart(const HttpRequest &request) : m_request(request), m_colors(themeOf(
     if (!record::loadById(request[u"process"_s], m_machine) || m_from >= m_to || !m_plot.isValid())
         return;
     m_machine.State.GetRecordById(m_machine.Id);
+    modMain::GetMachineTargets(m_machine.Id, m_machine.State.Id_Prod, m_targets);
     for (const Tius &timeUsage : record::load<Tius>({.table = u"TiUs"_s})) {
         m_timeUsages.insert(timeUsage.Id, timeUsage);
         m_types.insert(timeUsage.Id, timeUsage.TUType);
@@ -187,7 +191,8 @@ double Chart::x(const QDateTime &time) const {
 
 // Up to a round number.
 void Chart::scaleTo(double highest) {
-    const double size = std::pow(10, std::floor(std::log10(std::max(highest, 1.0))));
+    constexpr double least = 1e-6; // of what anybody makes
+    const double size = highest < least ? 1 : std::pow(10, std::floor(std::log10(highest)));
     m_top = 10 * size;
     for (const double factor : {8.0, 6.0, 5.0, 4.0, 3.0, 2.0, 1.0}) {
         if (highest <= factor * size)
@@ -200,7 +205,7 @@ void Chart::drawAxes() {
         const double height = y(m_top * part);
         m_text.line(m_colors.faint(), 1, {{m_plot.left(), height}, {m_plot.right(), height}});
         m_text.text(m_colors.ink(), ChartText::Right, {m_plot.left() - m_em / 2, height},
-                    QString::number(m_top * part, 'f', m_top < 10 ? 1 : 0));
+                    localform::glanceText(m_top * part));
     }
     // As many times as there is room for.
     constexpr int hour = 3600;
@@ -297,6 +302,8 @@ void Chart::drawProducts() {
         }
     };
     for (const auto &record : std::as_const(m_records)) {
+        if (record.when > m_known)
+            break;
         if (!record.isGood || record.product == running)
             continue;
         close(record.when);
@@ -310,7 +317,7 @@ void Chart::drawProducts() {
 // What was made, beside what could have been made and what is expected. As in the performance only that part
 // counts of the first record which was made in this time.
 void Chart::drawPath() {
-    const double expected = m_machine.G0 * m_machine.G1 * m_machine.G2 / 1'000'000;
+    const double expected = m_targets.green().OEE / 100;
     QList<std::pair<QDateTime, double>> most{{m_from, 0}};
     for (const Tstu &period : std::as_const(m_periods)) {
         const QDateTime begin = std::max(m_from, VarnekUtiCommon::StampToDate(period.StartTime()));
@@ -324,9 +331,11 @@ void Chart::drawPath() {
     QList<std::pair<QDateTime, double>> good{{m_from, 0}};
     double bad = 0; // was recorded as good before
     for (const auto &record : std::as_const(m_records)) {
+        if (!record.isGood && record.when >= m_known)
+            continue;
         const double pieces =
             record.isGood ? machineFigures::piecesMadeIn(record, m_from, m_known) : -record.quantity;
-        good.append({record.when, good.last().second + pieces});
+        good.append({std::min(record.when, m_known), good.last().second + pieces});
         bad += record.isGood ? 0 : record.quantity;
     }
     good.append({m_known, good.last().second});
@@ -344,7 +353,7 @@ void Chart::drawPath() {
     curve(target, 2, most, expected);
     curve(made, 4, good, 1);
     const auto entry = [&](const char *key, double value) {
-        return word(key) + u' ' + QString::number(qRound64(value));
+        return word(key) + u' ' + localform::glanceText(value);
     };
     drawLegend({{made, entry("PathControlGood", good.last().second)},
                 {target, entry("PathControlTarget", most.last().second * expected)},
@@ -385,8 +394,8 @@ void Chart::drawColumns(const QList<Column> &columns, double standard, const QSt
     QList<std::pair<QString, QString>> legend{{m_colors.role(modCommon::BLUE), title}};
     if (standard > 0) {
         m_text.line(m_colors.ink(), 2, {{m_plot.left(), y(standard)}, {m_plot.right(), y(standard)}});
-        legend = {{m_colors.ink(), title + u": "_s + word("PathControlTarget") + u' ' +
-                                       QString::number(standard, 'f', standard < 10 ? 1 : 0)}};
+        legend = {{m_colors.ink(),
+                   title + u": "_s + word("PathControlTarget") + u' ' + localform::glanceText(standard)}};
     }
     drawLegend(legend);
 }
@@ -404,15 +413,14 @@ void Chart::drawSpeed() {
         const auto figures =
             machineFigures::of(m_machine, m_periods, m_types, m_records, part.begin, part.end);
         part.value = figures.speed;
-        part.colorRole = roleFor(100 * figures.performance, m_machine.y1, m_machine.G1);
+        part.colorRole = roleFor(100 * figures.performance, m_targets.y1, m_targets.G1);
     }
     drawColumns(parts, standard, word("Speed") + u" (1/h)"_s);
 }
 
 void Chart::drawOee() {
-    constexpr double percent = 100, cubic = 10'000;
-    const double green = m_machine.G0 * m_machine.G1 * m_machine.G2 / cubic,
-                 yellow = m_machine.Y0 * m_machine.y1 * m_machine.y2 / cubic;
+    constexpr double percent = 100;
+    const double green = m_targets.green().OEE, yellow = m_targets.yellow().OEE;
     QList<Column> parts = columns();
     for (Column &part : parts) {
         part.value = percent *

@@ -13,7 +13,7 @@ using namespace Qt::StringLiterals;
 namespace machineFigures {
 
 QString startOfLiveRecords() {
-    const int days = settings().number(u"RealTimeDays"_s);
+    const int days = std::max(1, settings().number(u"RealTimeDays"_s)) - 1; // the oldest day is on its way
     return VarnekUtiCommon::StampAfter(VarnekUtiCommon::GetNowStamp().left(8) + u"000000"_s,
                                        -86'400LL * days);
 }
@@ -26,32 +26,31 @@ QList<Tstu> periods(const QString &machine, const QString &from, const QString &
 }
 
 // In this order of tables: the server would rather begin with each product's records of all machines.
-static void addRecords(const QString &table, const QString &range, QList<Record> &found,
-                       QStringList *orders) {
+static void addRecords(const QString &table, const QString &range, QList<Record> &found) {
     const auto rows =
         database::query(u"SELECT STRAIGHT_JOIN RIGHT(r.MachDate,14),r.QT,r.Id_Prod,p.ProdType,r.PN FROM %1 r "
                         u"JOIN z9prod p ON "
                         "p.Id=r.Id_Prod WHERE %2"_s.arg(table, range));
-    for (int row = 0; row < rows->rowCount(); ++row) {
+    for (int row = 0; row < rows->rowCount(); ++row)
         found.append({VarnekUtiCommon::StampToDate(rows->text(row, 0)), rows->text(row, 1).toDouble(),
-                      rows->text(row, 2), rows->text(row, 3) == u"0"_s});
-        if (orders)
-            *orders << rows->text(row, 4);
-    }
+                      rows->text(row, 2), rows->text(row, 4), rows->text(row, 3) == u"0"_s});
 }
 
-static QList<Record> readRecords(const QString &machine, const QString &from, const QString &to,
-                                 QStringList *orders) {
-    const QString range = machineRange(machine, from, to, u"r.MachDate"_s) + u" ORDER BY r.MachDate,r.Id"_s;
-    QList<Record> found;
-    if (from < startOfLiveRecords())
-        addRecords(u"z9tspr_h"_s, range, found, orders);
-    addRecords(u"z9tspr"_s, range, found, orders);
-    return found;
+static int secondsOfRecord() {
+    return std::max(1, settings().number(u"MonProd"_s));
 }
 
 QList<Record> records(const QString &machine, const QString &from, const QString &to) {
-    return readRecords(machine, from, to, nullptr);
+    const QString end = to.isEmpty() ? to : VarnekUtiCommon::StampAfter(to, secondsOfRecord());
+    const QString range = machineRange(machine, from, end, u"r.MachDate"_s) + u" ORDER BY r.MachDate,r.Id"_s;
+    QList<Record> found;
+    if (from < startOfLiveRecords())
+        addRecords(u"z9tspr_h"_s, range, found);
+    const qsizetype history = found.size();
+    addRecords(u"z9tspr"_s, range, found);
+    // Some of the same day may have gone to history before others.
+    std::ranges::inplace_merge(found, found.begin() + history, {}, &Record::when);
+    return found;
 }
 
 static double cycleOf(const Mach &machine) {
@@ -75,45 +74,70 @@ static double standardAt(const Mach &machine, const Record &record, const QStrin
 }
 
 // Seconds a piece of the machine's orders that have a cycle of their own.
-static QHash<QString, double> cyclesOf(const QString &machine, QStringList orders) {
-    orders.removeAll(QString());
+static QHash<QString, double> cyclesOf(const QString &machine, const QList<Record> &records,
+                                       bool withHistory) {
+    QStringList orders;
+    for (const Record &record : records) {
+        if (!record.order.isEmpty() && (orders.isEmpty() || orders.last() != record.order))
+            orders << record.order;
+    }
     orders.removeDuplicates();
     QHash<QString, double> cycles;
     if (orders.isEmpty())
         return cycles;
-    const auto rows = database::query(
-        u"SELECT OrderId,CycleT/CycleQ FROM z9sche WHERE %1 AND CycleT>0 AND CycleQ>0 AND OrderId IN (%2)"_s
-            .arg(machineRange(machine, {}), sqlTextList(orders)));
-    for (int row = 0; row < rows->rowCount(); ++row)
-        cycles.insert(rows->text(row, 0), rows->text(row, 1).toDouble());
+    for (const QString &table : withHistory ? QStringList{u"Sche_h"_s, u"Sche"_s} : QStringList{u"Sche"_s}) {
+        const auto rows = database::query(
+            u"SELECT OrderId,CycleT/CycleQ FROM %1 WHERE %2 AND CycleT>0 AND CycleQ>0 AND OrderId IN (%3)"_s
+                .arg(sqlTable(table), machineRange(machine), sqlTextList(orders)));
+        for (int row = 0; row < rows->rowCount(); ++row)
+            cycles.insert(rows->text(row, 0), rows->text(row, 1).toDouble());
+    }
     return cycles;
+}
+
+// The state in which the machine produced last before a moment.
+static QString productionBefore(const QString &machine, const QString &moment) {
+    for (const QString &table : {u"TSTU"_s, u"TSTU_h"_s}) {
+        // Types are looked up row by row from the end: a join would read all records of the machine first.
+        const auto last = database::query(
+            u"SELECT t.Id_TU FROM %1 t WHERE %2 AND (SELECT TUType FROM z9tius WHERE Id=t.Id_TU)=0 "
+            "ORDER BY t.MachDate DESC,t.Id DESC LIMIT 1"_s.arg(
+                sqlTable(table), machineRange(machine, {}, moment, u"t.MachDate"_s)));
+        if (last->rowCount() > 0)
+            return last->text(0, 0);
+    }
+    return {};
 }
 
 QList<Record> records(const Mach &machine, const QList<Tstu> &periods, const QHash<QString, int> &types,
                       const QString &from, const QString &to) {
-    QStringList orders;
-    QList<Record> found = readRecords(machine.Id, from, to, &orders);
-    const QHash<QString, double> cycles = cyclesOf(machine.Id, orders);
+    QList<Record> found = records(machine.Id, from, to);
+    const QHash<QString, double> cycles = cyclesOf(machine.Id, found, from < startOfLiveRecords());
+    const auto isProduction = [&](const Tstu &period) {
+        return types.value(period.Id_TU, Tius::Failure) == Tius::Production;
+    };
     auto period = periods.begin();
-    QString state = machine.State.Id_TU_Prod; // of the latest production
-    for (qsizetype i = 0; i < found.size(); ++i) {
-        Record &record = found[i];
+    QString state;
+    if (!found.isEmpty() && (periods.isEmpty() || !isProduction(periods.first())))
+        state = productionBefore(machine.Id, from);
+    for (Record &record : found) {
         const QString when = VarnekUtiCommon::DateToStamp(record.when);
-        for (; period != periods.end() && period->StartTime() <= when; ++period) {
-            if (types.value(period->Id_TU, Tius::Failure) == Tius::Production)
+        for (; period != periods.end() && period->StartTime() < when;
+             ++period) { // with a state its pieces end
+            if (isProduction(*period))
                 state = period->Id_TU;
         }
         if (record.isGood)
-            record.secondsPerPiece =
-                cycles.contains(orders[i]) ? cycles[orders[i]] : standardAt(machine, record, state);
+            record.secondsPerPiece = cycles.contains(record.order) ? cycles.value(record.order)
+                                                                   : standardAt(machine, record, state);
     }
     return found;
 }
 
 double piecesMadeIn(const Record &record, const QDateTime &begin, const QDateTime &end) {
-    const int secondsOfRecord = std::max(1, settings().number(u"MonProd"_s));
-    const QDateTime since = std::max(record.when.addSecs(-secondsOfRecord), begin);
-    const double part = double(since.secsTo(std::min(record.when, end))) / secondsOfRecord;
+    const int seconds = secondsOfRecord();
+    const QDateTime since = std::max(record.when.addSecs(-seconds), begin);
+    const double part = double(since.secsTo(std::min(record.when, end))) / seconds;
     return record.quantity * std::max(0.0, part);
 }
 
@@ -160,31 +184,39 @@ Sums sums(const Mach &machine, const QList<Tstu> &periods, const QHash<QString, 
             continue;
         sums.failures += !failure || failure->Id_TU != period.Id_TU || failure->EndTime != period.StartTime();
         failure = &period;
+        if (VarnekUtiCommon::StampToDate(period.StartTime()) < begin)
+            sums.failureBefore = period.Id;
+        if (period.EndTime.isEmpty() || until > end)
+            sums.failureAfter = period.Id;
     }
-    // The first record of a shift may stand for time before it.
-    for (const Record &record : records) {
-        if (record.isGood) {
-            const double pieces = piecesMadeIn(record, begin, end);
+    // The first record of a shift may stand for time before it, and the first one after it for the shift.
+    const QDateTime latest = end.addSecs(secondsOfRecord());
+    for (auto record = std::ranges::lower_bound(records, begin, {}, &Record::when);
+         record != records.end() && record->when < latest; ++record) {
+        if (record->isGood) {
+            const double pieces = piecesMadeIn(*record, begin, end);
             sums.made += pieces;
-            sums.secondsNeeded += pieces * record.secondsPerPiece;
+            sums.secondsNeeded += pieces * record->secondsPerPiece;
         }
-        if (record.when < begin || record.when >= end)
+        if (record->when >= end)
             continue;
-        sums.pieces += record.isGood ? record.quantity : 0;
-        sums.goodPieces += record.isGood ? record.quantity : -record.quantity;
+        sums.pieces += record->isGood ? record->quantity : 0;
+        sums.goodPieces += record->isGood ? record->quantity : -record->quantity;
     }
     return sums;
 }
 
-Sums &Sums::operator+=(const Sums &more) {
+Sums &Sums::operator+=(const Sums &next) {
     for (size_t type = 0; type < seconds.size(); ++type)
-        seconds[type] += more.seconds[type];
-    failures += more.failures;
-    made += more.made;
-    secondsNeeded += more.secondsNeeded;
-    pieces += more.pieces;
-    goodPieces += more.goodPieces;
-    possiblePieces += more.possiblePieces;
+        seconds[type] += next.seconds[type];
+    const bool goesOn = !failureAfter.isEmpty() && failureAfter == next.failureBefore;
+    failures += next.failures - goesOn;
+    failureAfter = next.failureAfter;
+    made += next.made;
+    secondsNeeded += next.secondsNeeded;
+    pieces += next.pieces;
+    goodPieces += next.goodPieces;
+    possiblePieces += next.possiblePieces;
     return *this;
 }
 
@@ -195,24 +227,25 @@ Figures::Figures(const Sums &sums)
     const double lineStop = sums.seconds[Tius::LineStop];
     base = production + sums.seconds[Tius::Waiting] + lineStop + failureSeconds;
     availability = modCommon::SafeDivide(production, base);
-    operativeAvailability = modCommon::SafeDivide(production, base - lineStop);
+    operativeBase = base - lineStop;
+    operativeAvailability = modCommon::SafeDivide(production, operativeBase);
     performance = modCommon::SafeDivide(sums.secondsNeeded, production);
     speed = modCommon::SafeDivide(sums.made * 3600, production);
     quality = std::max(0.0, modCommon::SafeDivide(goodPieces, pieces));
 }
 
 Figures together(const QList<Figures> &machines) {
-    double production = 0, operativeBase = 0, needed = 0, good = 0; // seconds
+    double production = 0, needed = 0, good = 0; // seconds
     Figures all;
     for (const Figures &one : machines) {
         all.base += one.base;
         production += one.production();
-        operativeBase += modCommon::SafeDivide(one.production(), one.operativeAvailability);
+        all.operativeBase += one.operativeBase;
         needed += one.production() * one.performance;
         good += one.production() * one.performance * one.quality;
     }
     all.availability = modCommon::SafeDivide(production, all.base);
-    all.operativeAvailability = modCommon::SafeDivide(production, operativeBase);
+    all.operativeAvailability = modCommon::SafeDivide(production, all.operativeBase);
     all.performance = modCommon::SafeDivide(needed, production);
     all.quality = modCommon::SafeDivide(good, needed);
     return all;

@@ -14,8 +14,11 @@ struct Sums {
     double pieces = 0;         // all that were recorded; scrap and rework were recorded as good before
     double goodPieces = 0;     // what is still good of them, as orders count it
     double possiblePieces = 0; // in the time that counts
+    // Failures that go on across the borders of the time (ids of their records).
+    QString failureBefore;
+    QString failureAfter;
 
-    Sums &operator+=(const Sums &more);
+    Sums &operator+=(const Sums &next); // what followed
 };
 
 // The factors are fractions.
@@ -23,7 +26,8 @@ struct Figures {
     Figures() = default;
     explicit Figures(const Sums &sums);
 
-    double base = 0; // seconds that count
+    double base = 0;          // seconds that count
+    double operativeBase = 0; // of them without line stops
     double availability = 0;
     double operativeAvailability = 0;
     double performance = 0;
@@ -45,18 +49,20 @@ struct Record {
     QDateTime when;
     double quantity = 0;
     QString product;
+    QString order; // its number
     bool isGood = false;
     double secondsPerPiece = 0; // 0: not asked for
 };
 
-// Both in the order of their time, also from history. From and to are stamps.
+// Both in the order of their time, also from history. From and to are stamps. What was recorded just after
+// the time belongs to the records, too: it may have been made before.
 QList<Tstu> periods(const QString &machine, const QString &from, const QString &to);
 QList<Record> records(const QString &machine, const QString &from, const QString &to = {});
 // The same with the seconds that each piece may take: by its order, or by the standard that the product had
 // in the state of that moment, or else by the machine.
 QList<Record> records(const Mach &machine, const QList<Tstu> &periods, const QHash<QString, int> &types,
                       const QString &from, const QString &to = {});
-// Before that moment nothing changes any more, but for rare corrections.
+// Before that moment nothing changes any more, but for rare corrections. Records may be history up to then.
 QString startOfLiveRecords();
 
 struct Standard {

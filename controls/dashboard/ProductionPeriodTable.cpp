@@ -1,5 +1,7 @@
 #include "controls/dashboard/ProductionPeriodTable.h"
 
+#include "platform/regional.h"
+
 #include <QJsonArray>
 #include <QJsonDocument>
 #include <QJsonObject>
@@ -14,7 +16,7 @@ constexpr int columns = 7; // the hour and its figures
 QStringList cellsOf(const QString &name, double oee, std::initializer_list<double> quantities) {
     QStringList cells{name, QString::number(qRound(oee * 100)) + u" %"_s};
     for (const double quantity : quantities)
-        cells << QString::number(qRound64(quantity));
+        cells << localform::glanceText(quantity);
     return cells;
 }
 
@@ -25,13 +27,12 @@ ProductionPeriodTable::ProductionPeriodTable(QWidget *parent)
     connect(&m_poll, &ui::Timer::ticked, this, &ProductionPeriodTable::look);
 }
 
-void ProductionPeriodTable::Hour::add(const Hour &other) {
-    weighted += other.weighted;
-    target += other.target;
-    greenTarget += other.greenTarget;
-    produced += other.produced;
-    bad += other.bad;
-    good += other.good;
+void ProductionPeriodTable::Hour::add(const Hour &next) {
+    target += next.target;
+    greenTarget += next.greenTarget;
+    produced += next.produced;
+    bad += next.bad;
+    good += next.good;
 }
 
 void ProductionPeriodTable::Refresh(bool) {
@@ -76,13 +77,14 @@ void ProductionPeriodTable::take(const QByteArray &reply) {
     for (const QJsonValue &value : hours) {
         const QString from = value[u"from"].toString();
         Hour hour{.name = from.mid(8, 2) + u':' + from.mid(10, 2),
-                  .weighted = value[u"oee"].toDouble() * value[u"target"].toDouble(),
+                  .oee = value[u"oee"].toDouble(),
                   .target = value[u"target"].toDouble(),
                   .greenTarget = value[u"greentarget"].toDouble(),
                   .produced = value[u"produced"].toDouble(),
                   .bad = value[u"bad"].toDouble(),
                   .good = value[u"good"].toDouble()};
         m_total.add(hour);
+        m_total.oee = value[u"oeesofar"].toDouble();
         if (settings.Accumulated) {
             const QString name = std::exchange(hour, m_total).name;
             hour.name = name;
@@ -129,8 +131,7 @@ void ProductionPeriodTable::paintEvent(QPaintEvent *) {
 
 void ProductionPeriodTable::drawRow(QPainter &painter, const QRectF &row, const Hour &hour,
                                     bool isTotal) const {
-    const QStringList cells = cellsOf(isTotal ? settings.labels[columns - 1] : hour.name,
-                                      hour.target > 0 ? hour.weighted / hour.target : 0,
+    const QStringList cells = cellsOf(isTotal ? settings.labels[columns - 1] : hour.name, hour.oee,
                                       {hour.target, hour.greenTarget, hour.produced, hour.bad, hour.good});
     QFont letters = font();
     letters.setBold(isTotal);

@@ -26,14 +26,14 @@ protected:
 private:
     struct Hour {
         QString name;
-        double weighted = 0; // OEE times target
+        double oee = 0;
         double target = 0;
         double greenTarget = 0;
         double produced = 0;
         double bad = 0;
         double good = 0;
 
-        void add(const Hour &other);
+        void add(const Hour &next);
     };
     void look();
     void take(const QByteArray &reply);

@@ -43,7 +43,7 @@ protected:
             200, "OK",
             request.startsWith("GET /chart")
                 ? "ctx.fillStyle='#FF8000';ctx.fillRect(0,0,600,300);"
-                : R"({"status":0,"data":[{"from":"20240105060000","oee":0.9,"target":100,
+                : R"({"status":0,"data":[{"from":"20240105060000","oee":0.9,"oeesofar":0.9,"target":100,
                                           "greentarget":80,"produced":95,"bad":5,"good":90}],"message":""})");
     }};
     Dashboard m_dashboard;

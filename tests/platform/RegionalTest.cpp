@@ -48,6 +48,9 @@ TEST_P(LocalForm, WritesTheShortestNumber) {
         EXPECT_EQ(localform::numberText(value), local(text));
     EXPECT_EQ(localform::numberText(0.1f, 7), local(u"0.1"_s));
     EXPECT_EQ(localform::numberText(12345678.0f, 7), u"12345678"_s);
+    for (const auto &[value, text] : {std::pair{12345.6, u"12346"_s}, std::pair{56.78, u"56.8"_s},
+                                      std::pair{0.0004, u"0.0004"_s}, std::pair{0.1 + 0.2 - 0.3, u"0"_s}})
+        EXPECT_EQ(localform::glanceText(value), local(text));
 }
 
 TEST_P(LocalForm, RoundsFixedDecimalsAsPeopleDo) {

@@ -81,17 +81,18 @@ TEST_F(MachineFiguresTest, HistoryCounts) {
 TEST_F(MachineFiguresTest, AnAreaIsAsGoodAsItsMachinesTogether) {
     const auto machineWith = [](double base, double availability, double performance, double quality) {
         Figures one;
-        one.base = base;
+        one.base = one.operativeBase = base;
         one.availability = one.operativeAvailability = availability;
         one.performance = performance;
         one.quality = quality;
         return one;
     };
     const Figures good = machineWith(3600, 0.1, 1, 1), poor = machineWith(3600, 1, 0.1, 0.5),
-                  silent = machineWith(0, 0, 0, 0);
+                  silent = machineWith(0, 0, 0, 0), broken = machineWith(3600, 0, 0, 0);
     const Figures area = machineFigures::together({good, poor, silent});
     EXPECT_NEAR(area.oee(), (good.oee() + poor.oee()) / 2, 1e-9);
     EXPECT_NEAR(area.availability, 0.55, 1e-9);
     EXPECT_NEAR(area.operativeAvailability, 0.55, 1e-9);
+    EXPECT_NEAR(machineFigures::together({poor, broken}).operativeAvailability, 0.5, 1e-9);
     EXPECT_EQ(machineFigures::together({}).oee(), 0);
 }
