@@ -162,7 +162,7 @@ void frmLocateSPC::ShowIt(const Opening &opening) {
     if (const qsizetype place = m_machines.indexOf(opening.machine); !opening.machine.isEmpty() && place > 0)
         cmbMachine->setListIndex(int(place));
     if (!opening.product.isEmpty()) {
-        m_product.clear(); // another machine has other programs
+        m_product.clear(); // it may have other programs now
         txtProductId->setText(opening.product);
         productEntered();
     }
@@ -248,9 +248,10 @@ void frmLocateSPC::showPeriod(const QString &from, const QString &to) {
                     localform::longTime(last)});
 }
 
+// Each one has its own programs.
 void frmLocateSPC::machineChosen() {
     if (cmbMachine->listIndex() > 0)
-        return;
+        return fillPrograms(program(), chosenMeasures().value(0));
     txtProductId->setText({});
     productEntered();
 }
@@ -279,14 +280,16 @@ void frmLocateSPC::chooseProduct() {
                                        .filter = true});
 }
 
-void frmLocateSPC::fillPrograms() {
+void frmLocateSPC::fillPrograms(const QString &chosen, const QString &measure) {
+    int place = 0;
     {
         const QSignalBlocker silent(cmbProgram);
         m_programs = modGUI_Uti::FillProgramCombo(m_product, machine(), cmbProgram);
-        cmbProgram->setListIndex(m_programs.size() == 2 ? 1 : 0);
+        place = std::max(0, int(m_programs.indexOf(chosen)));
+        cmbProgram->setListIndex(place == 0 && m_programs.size() == 2 ? 1 : place);
     }
     showFirstProgram();
-    programChosen();
+    programChosen(place > 0 ? measure : QString());
 }
 
 // A list may have the values of all programs; a chart needs one.

@@ -63,7 +63,7 @@ private:
     void machineChosen();
     void productEntered();
     void chooseProduct();
-    void fillPrograms();
+    void fillPrograms(const QString &chosen = {}, const QString &measure = {});
     void showFirstProgram();
     void programChosen(const QString &measure = {});
     void limitMeasures();

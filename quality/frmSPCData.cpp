@@ -285,6 +285,7 @@ bool frmSPCData::ShowIt(const Opening &opening) {
         return false;
     }
     prepare();
+    const int use = ++m_use;
     m_since = opening.since;
     m_alerts = opening.alerts;
     m_sample = opening.sample;
@@ -308,6 +309,8 @@ bool frmSPCData::ShowIt(const Opening &opening) {
     }
     openFrom(opening.returnTo);
     machineChosen(choice);
+    if (use != m_use)
+        return true;
     if (!opening.text.isEmpty())
         lblAlerts->setCaption(opening.text);
     showState();
@@ -357,6 +360,7 @@ void frmSPCData::cancel() {
 
 void frmSPCData::close() {
     const ui::WaitCursor wait(this);
+    ++m_use;
     clearSheet();
     m_alerts.clear();
     m_pending = {};

@@ -79,7 +79,8 @@ private:
     void showField(const Meas *measure);
     void fieldChosen();
     void lotChosen();
-    void showMissing(const Meas::MissingSamples &missing);
+    void checkChosenLot();
+    void checkLot(const Meas::LotToCheck &lot);
 
     // --- The sheet and the value (frmSPCData_sheet.cpp)
     void prepareSheet();
@@ -114,7 +115,7 @@ private:
     bool isExplained();
     QList<capturedValues::AnsweredAlert> answeredAlerts() const;
     bool store(const QString &moment);
-    void judge(const Meas &captured, const QString &moment, const QString &until);
+    void judge(const Meas &captured, const QString &moment, Meas::LotToCheck taken);
     void goOn();
 
     ui::Label *lblMach = nullptr;
@@ -176,6 +177,7 @@ private:
     ui::Timer tmrMeasures{this, QStringLiteral("tmrMeasures"), 60'000, false};
 
     bool m_isLoading = false; // code fills the entries
+    int m_use = 0;            // another one since the window was opened anew, or left
     QString m_since;
     QString m_alerts;
     QString m_sample;            // see Opening

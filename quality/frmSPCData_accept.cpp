@@ -24,9 +24,16 @@ void frmSPCData::accept() {
         return;
     const QList<SampleSheet::Column> columns = m_sheet.columns();
     clearSheet(); // nobody stores it twice
+    const Meas::LotToCheck taken{.machine = machine(),
+                                 .product = m_product,
+                                 .program = programId(),
+                                 .stamp = until,
+                                 .withTendency = true};
+    const int use = m_use;
     for (const SampleSheet::Column &column : columns)
-        judge(column.measure, moment, until);
-    goOn();
+        judge(column.measure, moment, taken);
+    if (use == m_use)
+        goOn();
 }
 
 bool frmSPCData::isExplained() {
@@ -86,23 +93,17 @@ bool frmSPCData::store(const QString &moment) {
 }
 
 // By its lot, or by how the latest samples run.
-void frmSPCData::judge(const Meas &captured, const QString &moment, const QString &until) {
-    const QString key = QStringList{machine(), m_product, programId(), captured.Id_Meas()}.join(u'-');
+void frmSPCData::judge(const Meas &captured, const QString &moment, Meas::LotToCheck taken) {
+    taken.measure = captured.Id_Meas();
+    const QString key = QStringList{taken.machine, taken.product, taken.program, taken.measure}.join(u'-');
     Meas measure = captured;
     MeasSet::LoadOnMachine(key, moment, measure);
-    if (VarnekUtiCommon::IsBitSet(measure.Validations, Meas::LotCheck)) {
-        showMissing(Meas::SPCCheckAlerts_RD({.machine = machine(),
-                                             .product = m_product,
-                                             .program = programId(),
-                                             .measure = measure.Id_Meas(),
-                                             .stamp = until,
-                                             .withTendency = true}));
-        return;
-    }
+    if (VarnekUtiCommon::IsBitSet(measure.Validations, Meas::LotCheck))
+        return checkLot(taken);
     constexpr int longestRun = 7;
     QList<float> averages;
     for (const Spcd::Sample &sample :
-         Spcd::LoadDataCount({.key = key, .to = until, .size = measure.SizeSb}, longestRun))
+         Spcd::LoadDataCount({.key = key, .to = taken.stamp, .size = measure.SizeSb}, longestRun))
         averages << sample.average;
     Spcd::CheckTendency(key, moment, measure, averages);
 }

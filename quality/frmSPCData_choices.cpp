@@ -239,6 +239,7 @@ void frmSPCData::measureChosen() {
     if (measure && !isElsewhere)
         prepareSheet();
     showState();
+    checkChosenLot();
 }
 
 void frmSPCData::clearFrom(Level level) {
@@ -312,31 +313,39 @@ void frmSPCData::fieldChosen() {
     showMoment(lotStamp);
     lockChoices(false);
     showOrder();
-    const Meas *measure = chosenMeasure();
-    if (lotStamp.isEmpty() || !measure)
-        return;
-    Meas::MissingSamples missing;
-    if (VarnekUtiCommon::IsBitSet(measure->Validations, Meas::LotCheck))
-        missing = Meas::SPCCheckAlerts_RD({.machine = machine(),
-                                           .product = m_product,
-                                           .program = programId(),
-                                           .measure = measure->Id_Meas(),
-                                           .currentLot = cmbFieldValues->text(),
-                                           .stamp = lotStamp,
-                                           .withTendency = true});
-    showMissing(missing);
 }
 
 // What is measured may have been another version then.
 void frmSPCData::lotChosen() {
+    lblAlerts->setCaption({});
     fieldChosen();
     if (m_sheet.cols() > 0)
         prepareSheet();
+    checkChosenLot();
 }
 
-void frmSPCData::showMissing(const Meas::MissingSamples &missing) {
+// After all else: it may ask something, and the person may go elsewhere meanwhile.
+void frmSPCData::checkChosenLot() {
+    const QString lotStamp = m_fieldStamps.value(cmbFieldValues->listIndex());
+    const Meas *measure = chosenMeasure();
+    if (!lotStamp.isEmpty() && measure && VarnekUtiCommon::IsBitSet(measure->Validations, Meas::LotCheck))
+        checkLot({.machine = machine(),
+                  .product = m_product,
+                  .program = programId(),
+                  .measure = measure->Id_Meas(),
+                  .currentLot = cmbFieldValues->text(),
+                  .stamp = lotStamp,
+                  .withTendency = true});
+}
+
+void frmSPCData::checkLot(const Meas::LotToCheck &lot) {
+    const int use = m_use;
+    const Meas::MissingSamples missing = Meas::SPCCheckAlerts_RD(lot);
+    if (use != m_use)
+        return;
     lblAlerts->setCaption(
         missing.count > 0
             ? VarnekLan::GetMessageText(u"SPCAlert1InsufSamp"_s, QString::number(missing.count), missing.lot)
             : QString());
+    showState();
 }

@@ -54,26 +54,25 @@ QList<Group> grouped(const QList<Spcd> &values) {
 
 QList<Spcd::Sample> Spcd::LoadDataCount(const Samples &wanted, int most) {
     const int size = std::max(1, wanted.size);
-    const QString key = wanted.key + u'-';
-    const QString from = wanted.from.isEmpty() ? realTime::before(wanted.to) : wanted.from;
-    const QString where = machineUntil(key, wanted.to, u"Id2"_s) + u" AND Id2>="_s + sqlText(key + from);
+    const int groupsToRead = most + 2; // the range of single values tells of the one before
     QList<Group> groups;
     bool isCut = true; // older values were not read
     // Samples may have been larger once.
-    for (int limit = (most + 1) * size; isCut && groups.size() <= most; limit *= 4) {
-        const QList<Spcd> values = record::load<Spcd>({.table = u"SPCD"_s,
-                                                       .where = where,
-                                                       .orderBy = u"Id2 DESC,SubGroup DESC,Id DESC"_s,
-                                                       .limit = limit});
+    for (int limit = groupsToRead * size; isCut && groups.size() < groupsToRead; limit *= 4) {
+        const QList<Spcd> values =
+            record::load<Spcd>({.table = u"SPCD"_s,
+                                .where = machineUntil(wanted.key + u'-', wanted.to, u"Id2"_s),
+                                .orderBy = u"Id2 DESC,SubGroup DESC,Id DESC"_s,
+                                .limit = limit});
         groups = grouped(values);
         isCut = values.size() == limit;
     }
-    if (size == 1) {
-        for (qsizetype i = 0; i + 1 < groups.size(); ++i)
-            groups[i].sample.range = std::abs(groups[i].sample.average - groups[i + 1].sample.average);
-    } else if (!groups.isEmpty() && (isCut || groups.last().values.size() < size)) {
-        groups.removeLast();
-    }
+    if (isCut)
+        groups.removeLast(); // it may have more values
+    const QString from = wanted.from.isEmpty() ? realTime::before(wanted.to) : wanted.from;
+    groups.removeIf([&](const Group &group) { return group.sample.stamp < from; });
+    for (qsizetype i = 0; size == 1 && i + 1 < groups.size(); ++i)
+        groups[i].sample.range = std::abs(groups[i].sample.average - groups[i + 1].sample.average);
     QList<Sample> samples;
     for (const Group &group : groups.first(std::min<qsizetype>(most, groups.size())))
         samples.append(group.sample);

@@ -43,7 +43,7 @@ struct Spcd {
         QString to;   // stamp, included
         int size = 1; // values of one sample
     };
-    // The latest ones, newest first, at most so many. The oldest must be complete.
+    // The latest ones that began in the period, newest first, at most so many.
     static QList<Sample> LoadDataCount(const Samples &wanted, int most);
 
     QString part(int place) const { return Id2.section(u'-', place, place); } // 0 machine to 4 stamp

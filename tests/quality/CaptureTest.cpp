@@ -246,6 +246,32 @@ TEST_F(CaptureTest, TheSeventhRisingAverageAsksForAComment) {
     EXPECT_TRUE(caller.visible() && !window.visible());
 }
 
+// A message's link leads to another machine while somebody says why the values rise.
+TEST_F(CaptureTest, WhoGoesElsewhereDuringAQuestionStaysThere) {
+    database().run(u"UPDATE z9meas SET SizeSb=1 WHERE Id LIKE '%-D1-%'"_s);
+    for (int i = 0; i < 6; ++i)
+        database().run(
+            u"INSERT INTO z9spcd (Id,Id2,SubGroup,Value) VALUES ('%1','IM03-HOUS150-ONE-D1-%2','%1',9.%1)"_s
+                .arg(i + 1)
+                .arg(VarnekUtiCommon::StampAfter(VarnekUtiCommon::GetNowStamp(), -3600 + 60 * i)));
+    ASSERT_TRUE(openProgram(u"ONE"_s));
+    enter({u"10"_s});
+    QTimer link;
+    link.callOnTimeout([&] {
+        const ui::Form *keypad = ui::findForm(u"frmEnterNumber"_s);
+        if (!keypad || !keypad->visible())
+            return;
+        link.stop();
+        EXPECT_TRUE(window.ShowIt({.machine = u"IM02"_s, .returnTo = &caller}));
+        willAnswer({u"warm oil"_s});
+    });
+    link.start(0);
+    press("cmdAccept");
+    EXPECT_EQ(registerEntries(10), u"IM03-HOUS150-ONE-D1: warm oil"_s);
+    EXPECT_TRUE(window.visible());
+    EXPECT_TRUE(control<ui::ComboBox>("cmbMachine").text().startsWith(u"IM02"));
+}
+
 TEST_F(CaptureTest, SeveralSamplesShareTheirMoment) {
     ASSERT_TRUE(openProgram(u"ONE"_s));
     const auto take = [this](const QString &samples) {

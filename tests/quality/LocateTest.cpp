@@ -155,3 +155,16 @@ TEST_F(LocateMeasuresTest, ChartsNeedAMeasure) {
     emit control<TarskButton>("cmdShow").clicked();
     EXPECT_EQ(messages.texts.size(), 2);
 }
+
+TEST_F(LocateMeasuresTest, AnotherMachineOffersItsPrograms) {
+    database().run(u"INSERT INTO z9prpg (Id,PrPgType,Status) VALUES ('HOUS150-Q',1,1);"
+                   "INSERT INTO z9meas (Id,`Desc`,SizeSb,Id_Mach) VALUES "
+                   "('HOUS150-Q-E-20240101000000','Edge',1,'IM02')"_s);
+    open(u"080000"_s, u"090000"_s);
+    auto &machines = control<ui::ComboBox>("cmbMachine");
+    const auto offered = [this] { return control<ui::ComboBox>("cmbProgram").text(); };
+    EXPECT_EQ(offered(), u"P-"_s);
+    machines.setListIndex(VarnekUti::FindCodeItem(u"IM02"_s, &machines, false));
+    EXPECT_EQ(offered(), u"Q-"_s);
+    EXPECT_EQ(control<ui::TextBox>("txtProductId").text(), u"HOUS150"_s);
+}

@@ -81,6 +81,16 @@ TEST_F(MeasuresTest, SamplesThatWereLargerOnceAreReadWhole) {
     EXPECT_EQ(series(1).samples.value(0).average, 3);
 }
 
+TEST_F(MeasuresTest, SamplesThatWereSmallerOnceCount) {
+    addVersion(u"20240101000000"_s, 5);
+    add(u"a"_s, u"080000"_s, {1, 3});
+    add(u"b"_s, u"090000"_s, {5}); // took some seconds
+    add(u"b"_s, u"090002"_s, {7});
+    EXPECT_EQ(shown(series()), u"6~2 2~2"_s);
+    EXPECT_EQ(shown(series(20, u"20240506080000"_s)), u"6~2 2~2"_s);
+    EXPECT_EQ(shown(series(20, u"20240506090001"_s)), QString()) << "it began before";
+}
+
 TEST_F(MeasuresTest, TheVersionOfTheMomentCounts) {
     addVersion(u"20240101000000"_s, 3);
     addVersion(u"20240301000000"_s, 5);
