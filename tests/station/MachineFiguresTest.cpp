@@ -3,6 +3,7 @@
 #include "core/common/VarnekUtiCommon.h"
 #include "data/machine/Tius.h"
 #include "platform/clock.h"
+#include "station/Indicators.h"
 #include "station/Settings.h"
 #include "tests/support/ScratchDatabase.h"
 
@@ -75,6 +76,25 @@ TEST_F(MachineFiguresTest, HistoryCounts) {
     EXPECT_EQ(year.pieces, 60);
     EXPECT_EQ(year.base, 30 * 3600);
     EXPECT_EQ(year.failures, 1);
+}
+
+// The station goes on while the year changes.
+TEST_F(MachineFiguresTest, ANewYearBeginsWithNothing) {
+    database().run(u"INSERT INTO z9shif (Id,TimeStart,TimeEnd) VALUES ('A','00:00','00:00');"
+                   "INSERT INTO z9peri (Id,Min,Id_Shift) VALUES ('YEAR',525600,'A');"
+                   "INSERT INTO z9oees (Id) VALUES ('M1')"_s);
+    state(u"z9tstu_h"_s, u"20240201000000"_s, u"20240201100000"_s, u"PRO"_s);
+    state(u"z9tstu"_s, u"20241231220000"_s, {}, u"PRO"_s);
+    Indicators indicators;
+    const auto hoursNow = [&] {
+        indicators.machineChanged();
+        indicators.tick({machine});
+        return database().run(u"SELECT OEE1TT/3600 FROM z9oees"_s).trimmed();
+    };
+    clockwork::freezeAt({{2024, 12, 31}, {23, 0}, Qt::UTC});
+    EXPECT_EQ(hoursNow(), u"11"_s);
+    clockwork::step(2 * 3'600'000);
+    EXPECT_EQ(hoursNow(), u"1"_s);
 }
 
 // One machine does nearly nothing, the other all: together they are as good as what they made in their time.
