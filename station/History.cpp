@@ -67,11 +67,12 @@ QString hasNoOwner(const QString &table) {
 
 // What a machine has recorded last tells how things are now, and stays however old it is.
 qsizetype moveRecords(const QString &table, const QString &machine, const QString &oldest) {
-    const auto last = database::query(
-        u"SELECT MAX(MachDate) FROM %1 WHERE %2"_s.arg(sqlTable(table), machineRange(machine)));
-    const QString end = std::min(oldest, VarnekUtiCommon::StampOf(last->text(0, 0)));
-    if (end.isEmpty())
+    const auto last =
+        database::query(u"SELECT MachDate FROM %1 WHERE %2 ORDER BY MachDate DESC LIMIT 1"_s.arg(
+            sqlTable(table), machineRange(machine)));
+    if (last->rowCount() == 0)
         return 0;
+    const QString end = std::min(oldest, VarnekUtiCommon::StampOf(last->text(0, 0)));
     const bool hasEnd = modDatabases::LocalSchema(table).contains(u" EndTime "_s);
     const QString isOver = hasEnd ? u" AND EndTime<>'' AND EndTime<"_s + sqlText(oldest) : QString();
     return moveRows(table, u"Id"_s,
@@ -131,8 +132,9 @@ void History::tick() {
         m_left = allSteps();
         m_present = presentOfPlant();
     }
-    constexpr int stepsEach = 10;
-    for (int step = 0; step < stepsEach && !m_left.isEmpty(); ++step) {
+    constexpr qint64 longest = 100; // everybody waits meanwhile, and there may be a year to move
+    const qint64 start = clockwork::tickCount();
+    while (!m_left.isEmpty() && clockwork::tickCount() - start < longest) {
         const Step first = m_left.takeFirst(); // when it is refused, the others don't wait for it
         DbTransaction transaction;
         const bool isDone = work(first, m_present) < atOnce;
