@@ -67,7 +67,7 @@ void readLastSamples(QList<DueMeasure> &measures, const QString &now) {
     for (qsizetype i = 0; i < measures.size(); ++i)
         questions << u"(SELECT %1,RIGHT(Id2,14),LEFT(Id,14) FROM z9spcd WHERE "_s.arg(i) +
                          machineUntil(measures[i].key(), now, u"Id2"_s) +
-                         u" ORDER BY Id2 DESC,Id DESC LIMIT 1)"_s;
+                         u" ORDER BY Id2 DESC,SubGroup DESC,Id DESC LIMIT 1)"_s;
     const auto found = database::query(questions.join(u" UNION ALL "_s));
     for (int row = 0; row < found->rowCount(); ++row) {
         const QString taken = found->text(row, 2);
