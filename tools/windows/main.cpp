@@ -93,8 +93,10 @@ int main(int argc, char **argv) {
     program().device.Resize = sizeSetting(options.value(u"size"_s));
     program().device.Theme = options.value(u"theme"_s).toInt();
     const QStringList wanted = options.positionalArguments();
+    const Pers person = CurrentPerson();
     int drawn = 0;
     for (const WindowEntry &entry : allWindows()) {
+        SetCurrentPerson(person); // the main window shows another one
         useLanguage();
         if ((wanted.isEmpty() || wanted.contains(entry.name)) && draw(entry, options.value(u"out"_s)))
             ++drawn;
