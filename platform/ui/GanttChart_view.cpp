@@ -58,10 +58,10 @@ GanttChart::Places GanttChart::places() const {
     const double wide = QWidget::width(), high = QWidget::height();
     const double headHigh = std::round(46 * u), footHigh = std::round(24 * u), barWide = std::round(14 * u);
     const double divider = std::round(5 * u);
-    // The list ends at the edge of a column.
+    // The list ends at the nearest edge of a column.
     const double room = wide * m_listPart;
     for (size_t i = 0; i < m_columnWidths.size(); ++i) {
-        if (i > 0 && p.divider + m_columnWidths[i] > room)
+        if (i > 0 && p.divider + m_columnWidths[i] / 2 > room)
             break;
         p.divider += m_columnWidths[i];
     }
