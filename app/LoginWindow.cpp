@@ -361,7 +361,7 @@ void LoginWindow::tryToLogIn(const Badge &badge) {
     if (!isRight)
         return WrongPassword(access->id);
     m_wrongLogins = {};
-    isApproval() ? approve(person) : enter(person);
+    isApproval() ? approve(access->id) : enter(access->id);
 }
 
 // The screen comes back first: what follows from an answer may have something to ask or to show.

@@ -141,8 +141,9 @@ bool wantsToLeave(const QString &person, const QStringList &machines) {
     return answer == VarnekLan::Yes;
 }
 
-bool leaveOthers(const InOutQuestion &question, const QString &now, const Roster &wanted,
-                 QHash<QString, QStringList> &machinesToLeave) {
+bool leaveOthers(const InOutQuestion &question, const QString &now, const Roster &wanted) {
+    if (question.silent)
+        return true;
     QStringList asked = wanted.persons;
     if (!question.person.isEmpty())
         asked.removeIf([&](const QString &person) { return person != question.person; });
@@ -154,9 +155,8 @@ bool leaveOthers(const InOutQuestion &question, const QString &now, const Roster
         const QStringList machines = others.value(person);
         if (machines.isEmpty() || records.value(person.toUpper()).HasRole(Pers::WorksOnSeveralMachines))
             continue;
-        if (!question.silent && !wantsToLeave(person, machines))
+        if (!wantsToLeave(person, machines))
             return false;
-        machinesToLeave.insert(person, machines);
     }
     return true;
 }
@@ -174,8 +174,7 @@ bool decide(const InOutQuestion &question, const Roster &active, InOutDecision &
     const QString now = momentOf(question);
     Roster wanted = question.wanted;
     trace(u"Persons: "_s + wanted.persons.join(u','));
-    if (!fitsLimit(question, now, wanted, limitConfirmed) ||
-        !leaveOthers(question, now, wanted, decision.machinesToLeave))
+    if (!fitsLimit(question, now, wanted, limitConfirmed) || !leaveOthers(question, now, wanted))
         return false;
 
     Roster present;
@@ -204,6 +203,7 @@ bool MngOperNames_GUI(const InOutQuestion &question, const Roster &active, InOut
     decision.machine = question.machine;
     decision.person = program().person.Id;
     decision.plan = question.plan;
+    decision.line = question.line;
     if (messageWindow().showNoticeWithBar)
         messageWindow().showNoticeWithBar(VarnekLan::GetMessageText(u"SavingChanges"_s));
     bool isDecided = false;

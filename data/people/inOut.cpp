@@ -6,11 +6,13 @@
 #include "core/db/requireAnswer.h"
 #include "core/db/runInTransaction.h"
 #include "core/system/ProgramState.h"
+#include "data/area/LiMa.h"
 #include "data/machine/Mach.h"
 #include "data/people/Pers.h"
 #include "data/people/Shif.h"
 #include "data/people/Tspe.h"
 #include "data/people/Tste.h"
+#include "data/realTime.h"
 #include "data/recordChanges.h"
 
 using namespace Qt::StringLiterals;
@@ -48,12 +50,6 @@ class Records {
 public:
     Records(const PersonsInOut &change, const QString &stamp) : m_change(change), m_stamp(stamp) {
         m_sheet.Plan = change.plan;
-        QStringList machines{change.machine};
-        for (const QStringList &ofPerson : change.machinesToLeave)
-            machines << ofPerson;
-        machines.removeDuplicates();
-        m_present = m_sheet.PersonsOfMachines(stamp, machines);
-        requireAnswer();
     }
 
     Roster presentWithShares() const {
@@ -63,12 +59,38 @@ public:
         return roster;
     }
     void goesIn(const QString &person, float share) {
-        Pieces::AddToUniqueOrderedStrList(m_present[m_change.machine], person);
-        add(m_change.machine, person, share);
+        Pieces::AddToUniqueOrderedStrList(presentOn(m_change.machine), person);
+        add(m_change.machine, person, share, m_stamp);
     }
     void goesOut(const QString &machine, const QString &person) {
-        if (m_present[machine].removeAll(person) > 0)
-            add(machine, person, 0);
+        if (presentOn(machine).removeAll(person) > 0)
+            add(machine, person, 0, m_stamp);
+    }
+    // Who comes leaves the other machines, and this one for the next where they have come since.
+    void comesFromOthers(const QString &person) {
+        const QStringList ofLine = m_change.line.isEmpty() ? QStringList() : LiMa::LoadByLine(m_change.line);
+        const QList<Tspe> records =
+            record::load<Tspe>({.table = table(),
+                                .where = u"Id_Pers=%1 AND RIGHT(MachDate,14)>%2"_s.arg(
+                                    sqlText(person), sqlText(realTime::before(m_stamp))),
+                                .orderBy = u"RIGHT(MachDate,14),Id"_s});
+        requireAnswer();
+        for (const Tspe &record : records) {
+            const QString machine = VarnekUtiCommon::WithoutStamp(record.MachDate);
+            const QString stamp = VarnekUtiCommon::StampOf(record.MachDate);
+            const bool isHere = machine == m_change.machine;
+            if (ofLine.contains(machine) && !isHere)
+                continue;
+            if (stamp <= m_stamp) {
+                if (!isHere)
+                    goesOut(machine, person);
+                continue;
+            }
+            if (m_change.plan || isHere)
+                return; // planned stays have their own ends
+            if (record.InOut != 0)
+                return add(m_change.machine, person, 0, stamp);
+        }
     }
 
     bool write(QString &error) {
@@ -77,13 +99,12 @@ public:
         for (qsizetype i = 0; i < m_records.size(); ++i)
             ids << modCommon::MakeUniqueName(program().device.CurrentDeviceId);
         ids.sort();
-        const QString table = m_change.plan ? u"TsPF"_s : u"TsPe"_s;
         QSet<QString> machines;
         for (Tspe &record : m_records) {
             record.Id = ids.takeFirst();
-            ChangeRecord insertion = ChangeRecord::insert(table);
+            ChangeRecord insertion = ChangeRecord::insert(table());
             record::addValues(insertion, record);
-            if (!VarnekCom::SendChange(u"New "_s + table.toUpper() + u' ' + record.Id, insertion, &error))
+            if (!VarnekCom::SendChange(u"New "_s + table().toUpper() + u' ' + record.Id, insertion, &error))
                 return false;
             machines.insert(VarnekUtiCommon::WithoutStamp(record.MachDate));
         }
@@ -93,11 +114,19 @@ public:
     }
 
 private:
-    void add(const QString &machine, const QString &person, float share) {
-        m_records.append({.MachDate = machine + m_stamp,
+    QString table() const { return m_change.plan ? u"TsPF"_s : u"TsPe"_s; }
+    QStringList &presentOn(const QString &machine) {
+        if (!m_present.contains(machine)) {
+            m_present[machine] = m_sheet.ProcessActPersons(machine, m_stamp).split(u',', Qt::SkipEmptyParts);
+            requireAnswer();
+        }
+        return m_present[machine];
+    }
+    void add(const QString &machine, const QString &person, float share, const QString &stamp) {
+        m_records.append({.MachDate = machine + stamp,
                           .Id_Pers = person,
                           .InOut = share,
-                          .OperNames = m_present[machine].join(u','),
+                          .OperNames = presentOn(machine).join(u','),
                           .Id_Author = m_change.person,
                           .Created = VarnekUtiCommon::GetNowStamp()});
     }
@@ -141,14 +170,15 @@ void ProcessActivePersons(const QString &machine, bool update, const QString &st
     }
 }
 
+static bool mayHaveSeveral(const QString &person) {
+    qint64 roles = 0;
+    Pers::LoadRolesById(person, roles);
+    requireAnswer();
+    return VarnekUtiCommon::IsBitSet(roles, Pers::WorksOnSeveralMachines);
+}
+
 static bool apply(PersonsInOut &change, const QString &stamp, QString &error) {
     Records records(change, stamp);
-    for (const QString &person : std::as_const(change.added.persons)) {
-        for (const QString &machine : change.machinesToLeave.value(person)) {
-            if (machine != change.machine)
-                records.goesOut(machine, person);
-        }
-    }
     const Roster present = records.presentWithShares();
     compare(change, present);
     for (const QString &person : std::as_const(change.removed)) {
@@ -159,6 +189,8 @@ static bool apply(PersonsInOut &change, const QString &stamp, QString &error) {
     }
     for (qsizetype i = 0; i < change.added.persons.size(); ++i) {
         const qsizetype at = present.persons.indexOf(change.added.persons[i]);
+        if (at < 0 && !mayHaveSeveral(change.added.persons[i]))
+            records.comesFromOthers(change.added.persons[i]);
         if (at < 0 || present.shares[at] != change.added.shares[i])
             records.goesIn(change.added.persons[i], change.added.shares[i]);
     }

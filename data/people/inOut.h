@@ -1,6 +1,5 @@
 // Who clocks in and out on a machine: the change that is decided (checkIn.h), and its records.
 #pragma once
-#include <QHash>
 #include <QStringList>
 #include <functional>
 #include <optional>
@@ -18,16 +17,17 @@ struct Roster {
 void ProcessActivePersons(const QString &machine, bool update, const QString &stamp, const QString &person,
                           float share, Roster &active, Roster &chosen);
 
-// What is to be written. modGUI_Uti::CheckIfIn_GUI and MakeUserInOut_GUI prepare it.
+// What is to be written. modGUI_Uti::CheckIfIn_GUI and MakeUserInOut_GUI prepare it. Who may not work on
+// several machines leaves those where they are when it is written.
 struct PersonsInOut {
     QString machine;
     QString person;             // who does it
     QString team;               // becomes the machine's with whoever comes in; empty: stays
+    QString line;               // nobody leaves its machines for this one
     bool plan = false;          // the planned records
     bool onlyPerson = false;    // nobody else comes or goes
     std::optional<Roster> base; // who was there when it was decided; nothing: who is there now
     Roster wanted;              // who is to be there
-    QHash<QString, QStringList> machinesToLeave; // by persons in `added`
     QStringList removed;
     Roster added;
 };

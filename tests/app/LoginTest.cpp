@@ -483,6 +483,13 @@ TEST_F(LoginTest, ApprovesATaskWithoutChangingTheSession) {
     EXPECT_FALSE(isShown("frmConfWhoAmI0"));
     EXPECT_EQ(program().person.Id, u"TWEBER"_s);
 
+    // What stands in the answer is the id as it is stored.
+    database().run(u"UPDATE z9pers SET Id='mRuiz' WHERE Id='MRUIZ'"_s);
+    modGUI_Uti::AuthenticateTaskResponsible({}, {}, 3);
+    logIn(u"Test plant"_s, u"mruiz"_s, u"test"_s);
+    EXPECT_EQ(screen.approved, u"mRuiz   3"_s);
+    screen.approved.clear();
+
     // Nothing else can be done there: the session needs its company.
     modGUI_Uti::AuthenticateTaskResponsible({}, {}, 4);
     EXPECT_FALSE(control<TarskButton>("cmdConnection").visible());
@@ -494,7 +501,7 @@ TEST_F(LoginTest, ApprovesATaskWithoutChangingTheSession) {
     logIn(u"Test plant"_s, u"jkeller"_s, u"test"_s);
     EXPECT_EQ(program().person.Id, u"JKELLER"_s);
     EXPECT_TRUE(isShown("frmMain"));
-    EXPECT_EQ(screen.approved, u"JKELLER 20260101 20260201 3"_s);
+    EXPECT_EQ(screen.approved, QString());
 }
 
 TEST_F(LoginTest, ACompanyInheritsNothingFromTheOneBefore) {

@@ -67,7 +67,6 @@ TEST_F(CheckInTest, TakesThePlaceOfAnotherAndLeavesTheOtherMachine) {
     EXPECT_EQ(messages.texts[2], u"You are already checked in on M2-Saw. Do you want to continue?"_s);
     EXPECT_EQ(change->removed, QStringList(u"A"_s));
     EXPECT_EQ(change->added.persons, QStringList(u"C"_s));
-    EXPECT_EQ(change->machinesToLeave.value(u"C"_s), QStringList(u"M2"_s));
 
     QString error;
     EXPECT_TRUE(modMain::ApplyPersonsInOut(*change, now, error)) << error.toStdString();
@@ -167,14 +166,18 @@ TEST_F(CheckInTest, NothingIsLeftOfWhatWasRefused) {
 
 TEST_F(CheckInTest, AsksNobodyWhoMayWorkOnSeveralMachinesOrInTheSameArea) {
     database().run(u"INSERT INTO z9lima (Id_Line,Id_Mach) VALUES ('L1','M2'),('L1','M3')"_s);
-    InOutDecision decision;
-    bool confirmed = false;
-    EXPECT_TRUE(
-        MakeUserInOut_GUI({.machine = u"M3"_s, .person = u"C"_s, .line = u"L1"_s}, decision, confirmed));
-    EXPECT_TRUE(decision.machinesToLeave.isEmpty());
+    const auto goesIn = [](const InOutQuestion &question) {
+        InOutDecision decision;
+        bool confirmed = false;
+        QString error;
+        EXPECT_TRUE(MakeUserInOut_GUI(question, decision, confirmed));
+        EXPECT_TRUE(modMain::ApplyPersonsInOut(decision, now, error)) << error.toStdString();
+    };
+    goesIn({.machine = u"M3"_s, .person = u"C"_s, .line = u"L1"_s});
+    EXPECT_EQ(on(u"M2"_s) + u'|' + on(u"M3"_s), u"C|C"_s);
     database().run(u"UPDATE z9pers SET Roles=1<<21"_s);
-    EXPECT_TRUE(MakeUserInOut_GUI({.machine = u"M3"_s, .person = u"C"_s}, decision, confirmed));
-    EXPECT_TRUE(decision.machinesToLeave.isEmpty());
+    goesIn({.machine = u"M2"_s, .person = u"A"_s});
+    EXPECT_EQ(on(u"M1"_s) + u'|' + on(u"M2"_s), u"A,B|A,C"_s);
     EXPECT_EQ(messages.texts, QStringList());
 }
 
@@ -212,6 +215,7 @@ TEST_F(CheckInTest, LeavesAlsoWhenTooManyStay) {
 }
 
 TEST_F(CheckInTest, OnlyTheActingPersonChanges) {
+    database().run(u"UPDATE z9pers SET Roles=1<<21"_s);
     PersonsInOut change{
         .machine = u"M1"_s, .person = u"C"_s, .onlyPerson = true, .wanted = {{u"C-Cid"_s}, {1}}};
     QString error;
@@ -220,8 +224,8 @@ TEST_F(CheckInTest, OnlyTheActingPersonChanges) {
     EXPECT_EQ(change.removed, QStringList());
 
     // All or nothing.
-    change = {.machine = u"M1"_s, .person = u"C"_s, .machinesToLeave = {{u"C"_s, {u"M2"_s}}}};
-    change.added = change.wanted = {{u"A"_s, u"C"_s}, {1, 0.5}};
+    database().run(u"UPDATE z9pers SET Roles=0"_s);
+    change = {.machine = u"M3"_s, .person = u"C"_s, .wanted = {{u"C"_s}, {0.5}}};
     database().run(u"ALTER TABLE z9tspe ADD CONSTRAINT none CHECK (`InOut`<>0.5)"_s);
     EXPECT_FALSE(modMain::ApplyPersonsInOut(change, u"20240506130000"_s, error));
     EXPECT_FALSE(error.isEmpty());
