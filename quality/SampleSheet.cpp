@@ -30,6 +30,11 @@ QString measuredText(const Meas &measure, float value) {
                                 std::max(decimalsOf(measure.Res), decimalsOf(value)));
 }
 
+QString countedText(const Meas &measure, float figure) {
+    constexpr int fewest = 3;
+    return localform::fixedText(figure, std::max(fewest, decimalsOf(measure.Res) + 1));
+}
+
 SampleSheet::SampleSheet(const QList<Column> &columns, int sampleSize, int samples)
     : m_columns(columns), m_cells(columns.size() * sampleSize * samples), m_rows(sampleSize * samples),
       m_sampleSize(sampleSize) {}

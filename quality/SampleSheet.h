@@ -67,3 +67,5 @@ private:
 
 // With as many decimals as the measure is read with, and never less than it has.
 QString measuredText(const Meas &measure, float value);
+// What is counted from several values: with one decimal more than they are read with.
+QString countedText(const Meas &measure, float figure);

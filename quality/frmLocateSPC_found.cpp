@@ -70,35 +70,34 @@ void frmLocateSPC::showResult(bool isList) {
 // --- The list
 
 RecordColumns<frmLocateSPC::Listed> frmLocateSPC::columns() const {
-    const auto statistic = [](float Spcd::Sample::*figure) {
-        return [figure](const Listed &value) {
-            constexpr int decimals = 3;
-            return value.sample ? localform::fixedText((*value.sample).*figure, decimals) : QString();
+    const auto measureOf = [this](const Listed &value) {
+        return m_measured.value(value.part(2) + u'-' + value.part(3));
+    };
+    const auto statistic = [measureOf](float Spcd::Sample::*figure) {
+        return [=](const Listed &value) {
+            return value.sample ? countedText(measureOf(value), (*value.sample).*figure) : QString();
         };
     };
     const auto part = [](int place) { return [place](const Listed &value) { return value.part(place); }; };
-    return {"grtSPCData",
-            {{"1AL", [](const Listed &value) { return value.Link.isEmpty() ? QString() : u"*"_s; }},
-             {"0AL", part(0)},
-             {"0AL", part(1)},
-             {"15AL", part(2)},
-             {"5AL", part(3)},
-             {"0NL", &Listed::SubGroup},
-             {"9NC",
-              [this](const Listed &value) {
-                  return measuredText(m_measured.value(value.part(2) + u'-' + value.part(3)), value.Value);
-              }},
-             {"9NC", statistic(&Spcd::Sample::average)},
-             {"9NC", statistic(&Spcd::Sample::range)},
-             {"11AL",
-              [](const Listed &value) {
-                  return localform::dateText(
-                      VarnekUtiCommon::StampToDate(VarnekUtiCommon::StampOf(value.Id2)));
-              }},
-             {"0NL", &Listed::Id},
-             {"30AL", &Listed::issue},
-             {"8AL", &Listed::Id_Author},
-             {"0AL", [](const Listed &value) { return value.isMarked ? u"1"_s : u"0"_s; }}}};
+    return {
+        "grtSPCData",
+        {{"1AL", [](const Listed &value) { return value.Link.isEmpty() ? QString() : u"*"_s; }},
+         {"0AL", part(0)},
+         {"0AL", part(1)},
+         {"15AL", part(2)},
+         {"5AL", part(3)},
+         {"0NL", &Listed::SubGroup},
+         {"9NC", [measureOf](const Listed &value) { return measuredText(measureOf(value), value.Value); }},
+         {"9NC", statistic(&Spcd::Sample::average)},
+         {"9NC", statistic(&Spcd::Sample::range)},
+         {"11AL",
+          [](const Listed &value) {
+              return localform::dateText(VarnekUtiCommon::StampToDate(VarnekUtiCommon::StampOf(value.Id2)));
+          }},
+         {"0NL", &Listed::Id},
+         {"30AL", &Listed::issue},
+         {"8AL", &Listed::Id_Author},
+         {"0AL", [](const Listed &value) { return value.isMarked ? u"1"_s : u"0"_s; }}}};
 }
 
 void frmLocateSPC::listValues() {

@@ -62,11 +62,10 @@ QList<capturedValues::AnsweredAlert> frmSPCData::answeredAlerts() const {
     if (!m_alerts.isEmpty())
         return answered;
     QList<Spca> waiting = Spca::MeasuresNotDone(machine(), {}, m_product);
-    waiting.prepend(m_pending);
+    std::ranges::stable_partition(waiting, [&](const Spca &alert) { return alert.Id == m_pending.Id; });
     for (const SampleSheet::Column &column : m_sheet.columns()) {
         const auto first = std::ranges::find_if(waiting, [&](const Spca &alert) {
-            return alert.Id_Proc == machine() && alert.Id_Prod == m_product && alert.Id_Prog == programId() &&
-                   alert.Id_Meas == column.measure.Id_Meas();
+            return alert.Id_Prog == programId() && alert.Id_Meas == column.measure.Id_Meas();
         });
         if (first != waiting.end())
             answered.append({first->Id});

@@ -71,8 +71,10 @@ QList<Spcd::Sample> Spcd::LoadDataCount(const Samples &wanted, int most) {
         groups.removeLast(); // it may have more values
     const QString from = wanted.from.isEmpty() ? realTime::before(wanted.to) : wanted.from;
     groups.removeIf([&](const Group &group) { return group.sample.stamp < from; });
-    for (qsizetype i = 0; size == 1 && i + 1 < groups.size(); ++i)
-        groups[i].sample.range = std::abs(groups[i].sample.average - groups[i + 1].sample.average);
+    for (qsizetype i = 0; size == 1 && i + 1 < groups.size(); ++i) {
+        if (groups[i].values.size() == 1)
+            groups[i].sample.range = std::abs(groups[i].sample.average - groups[i + 1].sample.average);
+    }
     QList<Sample> samples;
     for (const Group &group : groups.first(std::min<qsizetype>(most, groups.size())))
         samples.append(group.sample);

@@ -78,7 +78,7 @@ TEST_F(MeasuresTest, SamplesThatWereLargerOnceAreReadWhole) {
     addVersion(u"20240101000000"_s, 1);
     add(u"a"_s, u"080000"_s, {1, 1, 1, 1, 1, 1, 1});
     add(u"b"_s, u"090000"_s, {2, 2, 2, 2, 2, 2, 9});
-    EXPECT_EQ(series(1).samples.value(0).average, 3);
+    EXPECT_EQ(shown(series(1)), u"3~7"_s) << "and have their own range";
 }
 
 TEST_F(MeasuresTest, SamplesThatWereSmallerOnceCount) {
