@@ -7,8 +7,11 @@
 void frmMain::ShowConsumption() {
     const int view = GetGridType().view;
     const bool isAll = view >= AllConsumption && cmbConsType->listIndex() <= 0;
-    const ConsumptionPeriod period{m_machine, isAll ? QString() : m_consumptionType.section(u'-', 0, 0),
-                                   m_from, m_to};
+    const ConsumptionPeriod period{.machine = m_machine,
+                                   .type = isAll ? QString() : m_consumptionType.section(u'-', 0, 0),
+                                   .from = m_from,
+                                   .to = m_to,
+                                   .withHistory = true};
     m_viewReader.ask(
         [view, period] {
             return view < AllConsumption

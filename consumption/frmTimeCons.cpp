@@ -202,7 +202,7 @@ void frmTimeCons::fillTypes(const QString &former, bool showsUnexplained) {
     QStringList unexplained;
     const QString ofPeriod = tstc::reachesInto(StrId_Process, StrDateTime, StrDateTimeLimit);
     try {
-        booked = ConsumptionSet::LoadTypes(StrId_Process, StrDateTime, StrDateTimeLimit);
+        booked = ConsumptionSet::LoadTypes({StrId_Process, {}, StrDateTime, StrDateTimeLimit});
         for (const tstc &issue : record::load<tstc>({.table = u"TsTc"_s, .where = ofPeriod})) {
             booked << issue.Id_CoTy;
             if (issue.Id_ComI == unjustified)

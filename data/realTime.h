@@ -23,6 +23,11 @@ inline bool isHistory(const QString &stamp) {
     return program().options.RealTimeDays > 0 && stamp <= before(VarnekUtiCommon::GetNowStamp());
 }
 
+// The tables of records since then, the older one first.
+inline QStringList tablesSince(const QString &table, const QString &stamp) {
+    return isHistory(stamp) ? QStringList{table + QStringLiteral("_h"), table} : QStringList{table};
+}
+
 // The machine's records that count at the moment; the last one is in force.
 inline QString until(const QString &machine, const QString &moment) {
     return machineUntil(machine, moment) + QStringLiteral(" AND MachDate>") +

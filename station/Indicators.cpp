@@ -43,6 +43,13 @@ QList<QDateTime> slotStarts(const QString &machine, const QDateTime &now, QList<
     return starts;
 }
 
+QStringList stampsOf(const QList<QDateTime> &moments) {
+    QStringList stamps;
+    for (const QDateTime &moment : moments)
+        stamps << VarnekUtiCommon::DateToStamp(moment);
+    return stamps;
+}
+
 // On which the slots began that reach behind a moment.
 QList<QDate> daysBefore(const QString &moment, const QList<QDateTime> &starts) {
     QList<QDate> days;
@@ -121,7 +128,6 @@ void Indicators::tick(const QList<Mach> &machines) {
         if (machines.isEmpty() || !m_round.hasPassed(minutes * minuteMs))
             return;
         m_isOutdated = false;
-        m_figures.clear();
         for (const Mach &machine : machines)
             m_left << machine.Id;
         m_countsConsumption = m_consumptionRound.hasPassed(settings().number(u"CalcOCEEvery"_s) * minuteMs);
@@ -158,13 +164,13 @@ QStringList Indicators::computeMachines(const QList<Mach> &machines) {
     QStringList waiting;
     for (const Mach &machine : machines) {
         const QList<QDateTime> starts = slotStarts(machine.Id, now, startsOfPeriods);
-        QStringList startStamps;
-        for (const QDateTime &start : starts)
-            startStamps << VarnekUtiCommon::DateToStamp(start);
+        const QStringList startStamps = stampsOf(starts);
         const QString earliest = *std::ranges::min_element(startStamps);
         const QList<QDate> oldDays = daysBefore(live, starts);
         History &history = m_histories[machine.Id];
-        if (earliest < live && (history.until != live || history.since != oldDays)) {
+        if (earliest >= live)
+            history = {};
+        else if (history.until != live || history.since != oldDays) {
             if (std::exchange(hasReadHistory, true)) {
                 waiting << machine.Id;
                 continue;
@@ -185,9 +191,12 @@ QStringList Indicators::computeMachines(const QList<Mach> &machines) {
         }
         writeOee(u"OEEs"_s, machine.Id, figures, stamp);
         writeFailures(machine.Id, figures, stamp);
-        if (m_countsConsumption && m_limitedTypes.contains(machine.Id))
-            m_efficiencies[machine.Id] =
-                consumptionFigures::efficiencies(machine.Id, m_limitedTypes[machine.Id], startStamps);
+        if (m_countsConsumption && m_limitedTypes.contains(machine.Id)) {
+            consumptionFigures::Sums consumed = history.consumed;
+            consumptionFigures::count(consumed, machine.Id, m_limitedTypes[machine.Id], startStamps, since,
+                                      stamp);
+            m_efficiencies[machine.Id] = consumptionFigures::efficiencies(consumed, starts.size());
+        }
         writeConsumption(machine.Id, figures, m_efficiencies.value(machine.Id), stamp);
     }
     return waiting;
@@ -195,10 +204,11 @@ QStringList Indicators::computeMachines(const QList<Mach> &machines) {
 
 // What was made before the records of daily work begin stays as it is: counted once a day.
 Indicators::History Indicators::historyOf(const Mach &machine, const QHash<QString, int> &types,
-                                          const QList<QDateTime> &starts, const QString &until) {
+                                          const QList<QDateTime> &starts, const QString &until) const {
     History history{.until = until, .since = daysBefore(until, starts)};
     const QDateTime end = VarnekUtiCommon::StampToDate(until);
-    const QString from = VarnekUtiCommon::DateToStamp(*std::min_element(starts.begin(), starts.end()));
+    const QStringList startStamps = stampsOf(starts);
+    const QString from = *std::ranges::min_element(startStamps);
     const QList<Tstu> periods = machineFigures::periods(machine.Id, from, until);
     const auto records = machineFigures::records(machine, periods, types, from, until);
     for (int slot = 0; slot < starts.size(); ++slot) {
@@ -206,6 +216,8 @@ Indicators::History Indicators::historyOf(const Mach &machine, const QHash<QStri
             history.sums[size_t(slot)] =
                 machineFigures::sums(machine, periods, types, records, starts[slot], end);
     }
+    consumptionFigures::count(history.consumed, machine.Id, m_limitedTypes.value(machine.Id), startStamps,
+                              from, until);
     return history;
 }
 

@@ -28,9 +28,10 @@ private:
         QString until = {}; // stamp; empty: not read yet
         QList<QDate> since = {};
         std::array<machineFigures::Sums, slotCount> sums = {};
+        consumptionFigures::Sums consumed = {};
     };
-    static History historyOf(const Mach &machine, const QHash<QString, int> &types,
-                             const QList<QDateTime> &starts, const QString &until);
+    History historyOf(const Mach &machine, const QHash<QString, int> &types, const QList<QDateTime> &starts,
+                      const QString &until) const;
 
     bool m_isOutdated = true;
     Interval m_round;

@@ -230,12 +230,11 @@ JsonValue ServerApi::production(const HttpRequest &request) {
     if (!record::loadById(request[u"process"_s], machine))
         throw ApiError{1, u"process unknown"_s};
     machine.State.GetRecordById(machine.Id);
-    constexpr int longest = 40 * 24; // more can't be read
+    constexpr int mostHours = 40 * 24; // what was before is one entry: nobody turns so many pages
     const QString to = std::min(request[u"to"_s], VarnekUtiCommon::GetNowStamp());
     const QDateTime end = VarnekUtiCommon::StampToDate(to);
-    QDateTime begin =
-        std::max(VarnekUtiCommon::StampToDate(request[u"from"_s]), end.addSecs(-3600 * longest));
-    const QString from = VarnekUtiCommon::DateToStamp(begin);
+    const QString from = request[u"from"_s];
+    QDateTime begin = VarnekUtiCommon::StampToDate(from);
     const QHash<QString, int> types = machineStates::types();
     const QList<Tstu> periods = machineFigures::periods(machine.Id, from, to);
     const auto records = machineFigures::records(machine, periods, types, from, to);
@@ -247,18 +246,19 @@ JsonValue ServerApi::production(const HttpRequest &request) {
     hours->setIsArray(true);
     while (begin < end) {
         // The first one may begin within an hour.
-        const QDateTime next = begin.addSecs(3600 - begin.time().minute() * 60 - begin.time().second());
+        const QDateTime hour = std::max(begin, end.addSecs(-3600 * mostHours));
+        const QDateTime next = hour.addSecs(3600 - hour.time().minute() * 60 - hour.time().second());
         const auto sums = machineFigures::sums(machine, periods, types, records, begin, std::min(next, end));
         const machineFigures::Figures figures(sums), soFar(all += sums);
-        const JsonBagPtr hour = hours->AddNewObject();
-        hour->setItem("from", VarnekUtiCommon::DateToStamp(begin));
-        hour->setItem("oee", figures.oee());
-        hour->setItem("oeesofar", soFar.oee());
-        hour->setItem("target", figures.possiblePieces);
-        hour->setItem("greentarget", figures.possiblePieces * expected);
-        hour->setItem("produced", figures.pieces);
-        hour->setItem("bad", figures.pieces - figures.goodPieces);
-        hour->setItem("good", figures.goodPieces);
+        const JsonBagPtr entry = hours->AddNewObject();
+        entry->setItem("from", VarnekUtiCommon::DateToStamp(begin));
+        entry->setItem("oee", figures.oee());
+        entry->setItem("oeesofar", soFar.oee());
+        entry->setItem("target", figures.possiblePieces);
+        entry->setItem("greentarget", figures.possiblePieces * expected);
+        entry->setItem("produced", figures.pieces);
+        entry->setItem("bad", figures.pieces - figures.goodPieces);
+        entry->setItem("good", figures.goodPieces);
         begin = next;
     }
     return hours;

@@ -1,6 +1,7 @@
 #include "station/Settings.h"
 
 #include "core/db/EDB.h"
+#include "core/system/ProgramState.h"
 #include "core/system/options.h"
 
 using namespace Qt::StringLiterals;
@@ -45,6 +46,9 @@ bool Settings::read() {
     m_values.clear();
     for (int row = 0; row < rows->rowCount(); ++row)
         m_values.insert(rows->text(row, 0), rows->text(row, 1));
+    // Classes that are shared with the terminals look there for records that are not history yet.
+    if (const int days = number(u"RealTimeDays"_s); days > 0)
+        program().options.RealTimeDays = days;
     return true;
 }
 

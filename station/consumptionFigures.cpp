@@ -24,35 +24,37 @@ QHash<QString, QStringList> limitedTypes() {
     return machines;
 }
 
-QList<double> efficiencies(const QString &machine, const QStringList &types, const QStringList &starts) {
-    struct Sum {
-        double target = 0;
-        double consumed = 0;
-    };
-    QList<int> counts(starts.size());
-    QList<double> shares(starts.size()); // of their targets, added up
+void count(Sums &sums, const QString &machine, const QStringList &types, const QStringList &starts,
+           const QString &from, const QString &to) {
     for (const QString &type : types) {
+        QList<Sum> &ofType = sums[type];
+        ofType.resize(starts.size());
         const auto found = modCons::LoadConsAndLimits(
-            {machine, type, *std::ranges::min_element(starts), VarnekUtiCommon::GetNowStamp()});
-        QList<Sum> sums(starts.size());
+            {.machine = machine, .type = type, .from = from, .to = to, .withHistory = true});
         for (const modCons::JudgedConsumption &record : found.records) {
             for (qsizetype i = 0; record.target && i < starts.size(); ++i) {
                 if (record.GetDate() < starts[i])
                     continue;
-                sums[i].target += *record.target;
-                sums[i].consumed += double(record.Cons);
+                ofType[i].target += *record.target;
+                ofType[i].consumed += double(record.Cons);
             }
         }
-        for (qsizetype i = 0; i < starts.size(); ++i) {
-            if (sums[i].target <= 0)
-                continue;
-            ++counts[i];
-            shares[i] += sums[i].consumed / sums[i].target;
-        }
     }
+}
+
+QList<double> efficiencies(const Sums &sums, qsizetype starts) {
     QList<double> percent;
-    for (qsizetype i = 0; i < starts.size(); ++i)
-        percent << (shares[i] > 0 ? 100 * counts[i] / shares[i] : 100);
+    for (qsizetype i = 0; i < starts; ++i) {
+        int types = 0;
+        double shares = 0; // of their targets, added up
+        for (const QList<Sum> &ofType : sums) {
+            if (ofType[i].target <= 0)
+                continue;
+            ++types;
+            shares += ofType[i].consumed / ofType[i].target;
+        }
+        percent << (shares > 0 ? 100 * types / shares : 100);
+    }
     return percent;
 }
 

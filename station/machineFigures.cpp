@@ -18,15 +18,25 @@ QString startOfLiveRecords() {
                                        -86'400LL * days);
 }
 
+// In the order of their time: some of a day may have gone to history before others.
+template <typename Row, typename Time>
+static QList<Row> merged(QList<Row> history, const QList<Row> &live, Time time) {
+    const qsizetype old = history.size();
+    history += live;
+    std::ranges::inplace_merge(history, history.begin() + old, {}, time);
+    return history;
+}
+
 QList<Tstu> periods(const QString &machine, const QString &from, const QString &to) {
     QList<Tstu> found;
     if (from < startOfLiveRecords())
         found = Tstu::LoadPeriod(machine, from, to, u"TSTU_h"_s);
-    return found + Tstu::LoadPeriod(machine, from, to);
+    return merged(found, Tstu::LoadPeriod(machine, from, to), &Tstu::StartTime);
 }
 
 // In this order of tables: the server would rather begin with each product's records of all machines.
-static void addRecords(const QString &table, const QString &range, QList<Record> &found) {
+static QList<Record> recordsOf(const QString &table, const QString &range) {
+    QList<Record> found;
     const auto rows =
         database::query(u"SELECT STRAIGHT_JOIN RIGHT(r.MachDate,14),r.QT,r.Id_Prod,p.ProdType,r.PN FROM %1 r "
                         u"JOIN z9prod p ON "
@@ -34,6 +44,7 @@ static void addRecords(const QString &table, const QString &range, QList<Record>
     for (int row = 0; row < rows->rowCount(); ++row)
         found.append({VarnekUtiCommon::StampToDate(rows->text(row, 0)), rows->text(row, 1).toDouble(),
                       rows->text(row, 2), rows->text(row, 4), rows->text(row, 3) == u"0"_s});
+    return found;
 }
 
 static int secondsOfRecord() {
@@ -45,12 +56,8 @@ QList<Record> records(const QString &machine, const QString &from, const QString
     const QString range = machineRange(machine, from, end, u"r.MachDate"_s) + u" ORDER BY r.MachDate,r.Id"_s;
     QList<Record> found;
     if (from < startOfLiveRecords())
-        addRecords(u"z9tspr_h"_s, range, found);
-    const qsizetype history = found.size();
-    addRecords(u"z9tspr"_s, range, found);
-    // Some of the same day may have gone to history before others.
-    std::ranges::inplace_merge(found, found.begin() + history, {}, &Record::when);
-    return found;
+        found = recordsOf(u"z9tspr_h"_s, range);
+    return merged(found, recordsOf(u"z9tspr"_s, range), &Record::when);
 }
 
 static double cycleOf(const Mach &machine) {
@@ -164,11 +171,25 @@ Standard::Standard(const Mach &machine)
     : cycleT(machine.State.CycleT > 0 ? machine.State.CycleT : machine.CycleT),
       cycleQ(machine.State.CycleQ > 0 ? machine.State.CycleQ : machine.CycleQ) {}
 
+// The one that holds at the moment, else the next one. Some last for no time.
+static QList<Tstu>::const_iterator periodAt(const QList<Tstu> &periods, const QDateTime &moment) {
+    auto period =
+        std::ranges::upper_bound(periods, VarnekUtiCommon::DateToStamp(moment), {}, &Tstu::StartTime);
+    while (period != periods.begin()) {
+        --period;
+        if (period->EndTime != period->StartTime())
+            break;
+    }
+    return period;
+}
+
 Sums sums(const Mach &machine, const QList<Tstu> &periods, const QHash<QString, int> &types,
           const QList<Record> &records, const QDateTime &begin, const QDateTime &end) {
     Sums sums;
     const Tstu *failure = nullptr; // the last one; an order may have parted it
-    for (const Tstu &period : periods) {
+    const QString last = VarnekUtiCommon::DateToStamp(end);
+    for (auto at = periodAt(periods, begin); at != periods.end() && at->StartTime() < last; ++at) {
+        const Tstu &period = *at;
         const QDateTime until = period.EndTime.isEmpty() ? end : VarnekUtiCommon::StampToDate(period.EndTime);
         const qint64 part =
             std::max(VarnekUtiCommon::StampToDate(period.StartTime()), begin).secsTo(std::min(until, end));

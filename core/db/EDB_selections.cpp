@@ -97,7 +97,8 @@ QString selectionText(const EdbQuery &query) {
 } // namespace
 
 QString EDB::DbOrderFields(const QString &table) {
-    return tableOrders().value(table, u"Id"_s);
+    const bool isHistory = table.endsWith("_h"_L1);
+    return tableOrders().value(isHistory ? table.chopped(2) : table, u"Id"_s);
 }
 
 bool EDB::OpenDatabase(int &db, const EdbQuery &query) {

@@ -88,9 +88,8 @@ ConsGraph LoadConsRates(const ConsumptionPeriod &period) {
 }
 
 ConsGraph LoadGrowth(Growth of, const ConsumptionPeriod &period) {
-    const QStringList types = period.type.isEmpty()
-                                  ? ConsumptionSet::LoadTypes(period.machine, period.from, period.to)
-                                  : QStringList{period.type};
+    const QStringList types =
+        period.type.isEmpty() ? ConsumptionSet::LoadTypes(period) : QStringList{period.type};
     QList<Values> all;
     QStringList currencies;
     for (const QString &type : types) {

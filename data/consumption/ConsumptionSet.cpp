@@ -9,9 +9,13 @@ namespace {
 
 using Records = QList<RecordedConsumption>;
 
-Records load(const EdbQuery &query) {
-    const Records records = record::load<RecordedConsumption>(query);
-    requireAnswer();
+Records load(const QStringList &tables, EdbQuery query) {
+    Records records;
+    for (const QString &table : tables) {
+        query.table = table;
+        records += record::load<RecordedConsumption>(query);
+        requireAnswer();
+    }
     return records;
 }
 
@@ -26,12 +30,12 @@ void measureTime(Records &records) {
     }
 }
 
-// The product and pieces of what caused them, from that table.
-void takeCauses(Records &records, const QString &table) {
+// The product and pieces of what caused them: productions or movements.
+void takeCauses(Records &records, const QString &cause, const QString &table) {
     QStringList ids;
     for (const RecordedConsumption &record : std::as_const(records)) {
-        if (record.Link.startsWith(table))
-            ids << record.Link.sliced(table.size());
+        if (record.Link.startsWith(cause))
+            ids << record.Link.sliced(cause.size());
     }
     if (ids.isEmpty())
         return;
@@ -39,13 +43,13 @@ void takeCauses(Records &records, const QString &table) {
     for (EdbRows rows(
              {.table = table, .fields = u"Id,Id_Prod,QT"_s, .where = u"Id IN ("_s + sqlTextList(ids) + u')'});
          rows; rows.next())
-        causes.insert(table + rows.text("Id"), {rows.text("Id_Prod"), rows.real("QT")});
+        causes.insert(cause + rows.text("Id"), {rows.text("Id_Prod"), rows.real("QT")});
     requireAnswer();
     for (RecordedConsumption &record : records) {
-        const auto cause = causes.constFind(record.Link);
-        if (cause == causes.cend())
+        const auto found = causes.constFind(record.Link);
+        if (found == causes.cend())
             continue;
-        std::tie(record.Id_Prod, record.pieces) = *cause;
+        std::tie(record.Id_Prod, record.pieces) = *found;
         if (record.pieces != 0)
             record.ConsRate = float(record.Cons / record.pieces);
     }
@@ -53,31 +57,42 @@ void takeCauses(Records &records, const QString &table) {
 
 } // namespace
 
+QStringList ConsumptionPeriod::tables(const QString &table) const {
+    return withHistory ? realTime::tablesSince(table, from) : QStringList{table};
+}
+
 QList<RecordedConsumption> ConsumptionSet::LoadByPeriod(const ConsumptionPeriod &period) {
     QString condition = u" AND Id_CoTy="_s + sqlText(period.type);
     if (!period.person.isEmpty())
         condition += u" AND Id_Pers="_s + sqlText(period.person);
     const QString oldest = VarnekUtiCommon::StampAfter(realTime::before(period.from), 1);
-    Records records = load({.table = u"TsCo"_s,
-                            .where = machineRange(period.machine, oldest, period.from) + condition,
-                            .orderBy = u"MachDate DESC,Id DESC"_s,
-                            .limit = 1});
+    const QStringList tables = period.tables(u"TsCo"_s);
+    Records records = load(tables, {.where = machineRange(period.machine, oldest, period.from) + condition,
+                                    .orderBy = u"MachDate DESC,Id DESC"_s,
+                                    .limit = 1});
+    records = records.sliced(std::max<qsizetype>(0, records.size() - 1));
     for (RecordedConsumption &previous : records)
         previous.IsPrevious = true;
-    records +=
-        load({.table = u"TsCo"_s, .where = machineRange(period.machine, period.from, period.to) + condition});
+    records += load(tables, {.where = machineRange(period.machine, period.from, period.to) + condition});
     for (RecordedConsumption &record : records)
         record.ConsRate = record.Cons;
     measureTime(records);
-    for (const QString &table : {u"TSPR"_s, u"TSIO"_s})
-        takeCauses(records, table);
+    for (const QString &cause : {u"TSPR"_s, u"TSIO"_s}) {
+        for (const QString &table : period.tables(cause))
+            takeCauses(records, cause, table);
+    }
     return records;
 }
 
-QStringList ConsumptionSet::LoadTypes(const QString &machine, const QString &from, const QString &to) {
-    QStringList types = columnTexts(
-        {.table = u"TsCo"_s, .fields = u"Id_CoTy"_s, .where = machineRange(machine, from, to)}, u"Id_CoTy"_s);
-    requireAnswer();
+QStringList ConsumptionSet::LoadTypes(const ConsumptionPeriod &period) {
+    QStringList types;
+    for (const QString &table : period.tables(u"TsCo"_s)) {
+        types += columnTexts({.table = table,
+                              .fields = u"Id_CoTy"_s,
+                              .where = machineRange(period.machine, period.from, period.to)},
+                             u"Id_CoTy"_s);
+        requireAnswer();
+    }
     types.removeDuplicates();
     return types;
 }

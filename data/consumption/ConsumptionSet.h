@@ -8,6 +8,10 @@ struct ConsumptionPeriod {
     QString from;        // stamps
     QString to;          // not included
     QString person = {}; // empty: everybody
+    // For views of months: records that have gone to history can't be changed.
+    bool withHistory = false;
+
+    QStringList tables(const QString &table) const;
 };
 
 struct RecordedConsumption : Consumption {
@@ -24,6 +28,6 @@ namespace ConsumptionSet {
 // In order, the previous one first.
 QList<RecordedConsumption> LoadByPeriod(const ConsumptionPeriod &period);
 // What the machine consumed any of.
-QStringList LoadTypes(const QString &machine, const QString &from, const QString &to);
+QStringList LoadTypes(const ConsumptionPeriod &period);
 
 } // namespace ConsumptionSet

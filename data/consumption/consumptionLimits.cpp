@@ -153,24 +153,28 @@ MachineLimits::MachineLimits(const ConsumptionPeriod &period) : m_period(period)
 }
 
 void MachineLimits::loadStates() {
-    for (const Tstu &state : Tstu::LoadPeriod(m_period.machine, m_period.from, m_period.to))
-        m_states.append({state.StartTime(), state.Id_TU});
-    requireAnswer();
+    for (const QString &table : m_period.tables(u"TSTU"_s)) {
+        for (const Tstu &state : Tstu::LoadPeriod(m_period.machine, m_period.from, m_period.to, table))
+            m_states.append({state.StartTime(), state.Id_TU});
+        requireAnswer();
+    }
 }
 
 void MachineLimits::loadProducts() {
     m_products = {
         {m_period.from, modMain::GetMachineActiveProduction(m_period.machine, m_period.from).Id_Prod}};
     requireAnswer();
-    for (EdbRows rows({.table = u"TSPR"_s,
-                 .fields = u"MachDate,Id_Prod"_s,
-                 .where = machineRange(m_period.machine, m_period.from, m_period.to) + u" AND "_s +
-                          modMain::IsOfProdType(u"TSPR"_s, modMain::GoodProduct)});
-         rows; rows.next()) {
-        if (rows.text("Id_Prod") != m_products.last().id)
-            m_products.append({StampOf(rows.text("MachDate")), rows.text("Id_Prod")});
+    for (const QString &table : m_period.tables(u"TSPR"_s)) {
+        for (EdbRows rows({.table = table,
+                     .fields = u"MachDate,Id_Prod"_s,
+                     .where = machineRange(m_period.machine, m_period.from, m_period.to) + u" AND "_s +
+                              modMain::IsOfProdType(table, modMain::GoodProduct)});
+             rows; rows.next()) {
+            if (rows.text("Id_Prod") != m_products.last().id)
+                m_products.append({StampOf(rows.text("MachDate")), rows.text("Id_Prod")});
+        }
+        requireAnswer();
     }
-    requireAnswer();
     m_producing = columnTexts({.table = u"TiUs"_s, .fields = u"Id"_s, .where = u"TUType=0"_s});
     requireAnswer();
 }

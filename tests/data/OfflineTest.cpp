@@ -120,7 +120,7 @@ constexpr Question questions[] = {
          const QString yesterday = VarnekUtiCommon::DateToStamp(clockwork::localNow().addDays(-1));
          QStringList rows =
              ConsTypeSet::RelatedTo({{u"CoMp"_s, machine + u'-'}, {u"CoM1"_s, machine + u'-'}});
-         for (const QString &type : ConsumptionSet::LoadTypes(machine, yesterday, now())) {
+         for (const QString &type : ConsumptionSet::LoadTypes({machine, {}, yesterday, now()})) {
              for (const auto &one : modCons::LoadConsAndLimits({machine, type, yesterday, now()}).records)
                  rows << shown<Consumption>(one) + u' ' + QString::number(one.ConsRate) + u'/' +
                              QString::number(one.limits.Targ1);

@@ -5,6 +5,7 @@
 #include "core/system/ProgramState.h"
 #include "data/area/OeeL.h"
 #include "data/machine/Mtb2.h"
+#include "data/machine/Oces.h"
 #include "data/machine/Oees.h"
 #include "data/machine/Tius.h"
 #include "data/people/Shif.h"
@@ -114,6 +115,7 @@ protected:
             "('HALL','M1'),('HALL','M10'),('HALL','M2'),('HALL','M3');"
             "INSERT INTO z9lili (Id_Line1,Id_Line2) VALUES ('PLANT','HALL');"
             "INSERT INTO z9oeel (Id) VALUES ('HALL'),('PLANT')"_s);
+        consume();
         makeHistory();
     }
     ~IndicatorsTest() override { clockwork::unfreeze(); }
@@ -126,7 +128,7 @@ protected:
         const QStringList states{u"PRO"_s, u"SLOW"_s, u"IDL"_s, u"DEP"_s, u"FAI"_s, u"UNS"_s};
         QStringList rows;
         while (time < now) {
-            State state{time, time.addSecs(60 + any(12 * 3600)), states[any(6)]};
+            State state{time, time.addSecs(60 + any(20 * 3600)), states[any(6)]};
             if (!all.states.isEmpty() && state.id == all.states.last().id)
                 continue;
             time = state.to;
@@ -148,7 +150,7 @@ protected:
             return;
         time = all.states.first().from.addSecs(3600);
         QString made = u"PRO"_s; // in which state
-        for (auto state = all.states.cbegin(); time < now; time = time.addSecs(600 + any(14'400))) {
+        for (auto state = all.states.cbegin(); time < now; time = time.addSecs(600 + any(30'000))) {
             for (; state != all.states.cend() && state->from < time; ++state)
                 made = types[state->id] == Tius::Production ? state->id : made;
             const QString product = QStringList{u"A"_s, u"A"_s, u"B"_s, u"BAD"_s}[any(4)];
@@ -163,13 +165,42 @@ protected:
         }
         database().run(u"INSERT INTO z9tspr (Id,MachDate,Id_Prod,QT,PN) VALUES "_s + rows.join(u','));
     }
+    // M1 may take ten an hour, and takes twice as much since the summer.
+    static double consumedAt(const QDateTime &time) { return time < now.addDays(-70) ? 60 : 120; }
+    static void consume() {
+        QStringList rows;
+        for (QDateTime time = firstConsumption(); time < now; time = time.addSecs(6 * 3600))
+            rows << u"('C%1','M1%1',%2,'E')"_s.arg(stamp(time)).arg(consumedAt(time));
+        database().run(
+            u"INSERT INTO z9coty (Id,Id_Unit) VALUES ('E','kWh');"
+            "INSERT INTO z9comp (Id,ConsMax,Id_Unit,Seconds) VALUES ('M1-E-20230101000000',10,'h',3600);"
+            "INSERT INTO z9tsco (Id,MachDate,Cons,Id_CoTy) VALUES "_s +
+            rows.join(u','));
+    }
+    static QDateTime firstConsumption() { return {{2023, 12, 20}, {3, 0}, Qt::UTC}; }
+    static void compareConsumption() {
+        Oces oces;
+        ASSERT_TRUE(oces.GetRecord(u"M1"_s));
+        for (int slot = 1; slot <= Peri::LoadId().size(); ++slot) {
+            double enough = 0, consumed = 0;
+            for (QDateTime time = firstConsumption(); time < now; time = time.addSecs(6 * 3600)) {
+                if (time < startOf(u"M1"_s, slot))
+                    continue;
+                enough += 60;
+                consumed += consumedAt(time);
+            }
+            EXPECT_NEAR(oces.MachineGetOCE(slot), 100 * enough / consumed, 0.01) << slot;
+        }
+    }
     // As the central station does, up to this minute.
     static void makeHistory() {
         const QString oldest = stamp(now.addDays(-90));
         database().run(u"INSERT INTO z9tstu_h SELECT * FROM z9tstu WHERE EndTime<>'' AND EndTime<'%1';"
                        "DELETE FROM z9tstu WHERE EndTime<>'' AND EndTime<'%1';"
                        "INSERT INTO z9tspr_h SELECT * FROM z9tspr WHERE RIGHT(MachDate,14)<'%1';"
-                       "DELETE FROM z9tspr WHERE RIGHT(MachDate,14)<'%1'"_s.arg(oldest));
+                       "DELETE FROM z9tspr WHERE RIGHT(MachDate,14)<'%1';"
+                       "INSERT INTO z9tsco_h SELECT * FROM z9tsco WHERE RIGHT(MachDate,14)<'%1';"
+                       "DELETE FROM z9tsco WHERE RIGHT(MachDate,14)<'%1'"_s.arg(oldest));
     }
     static QString stamp(const QDateTime &time) { return VarnekUtiCommon::DateToStamp(time); }
 
@@ -231,7 +262,7 @@ protected:
                 EXPECT_NEAR(figure(Oees::Quality), own.quality(), 1e-5);
                 EXPECT_NEAR(timeBase, own.base(), 1e-6 * own.base());
                 EXPECT_EQ(counted[size_t(slot)], own.failures);
-                if (slot < 2)
+                if (slot == 0 || (slot == used - 1 && machine == u"M1"))
                     compareHours(machine, startOf(machine, slot), own, figure(Oees::OEE));
                 for (size_t type = 0; type < 5; ++type)
                     plant[size_t(slot)].seconds[type] += own.seconds[type];
@@ -266,6 +297,7 @@ protected:
 TEST_F(IndicatorsTest, AreWhatTheRecordsSay) {
     compute();
     compare();
+    compareConsumption();
 
     // Last spring somebody has forgotten pieces and named a wrong state.
     Past &ofM1 = past[u"M1"_s];

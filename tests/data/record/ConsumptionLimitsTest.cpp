@@ -149,6 +149,12 @@ TEST_F(ConsumptionLimitsTest, WhatAllTypesCauseIsAddedUp) {
     database().run(u"INSERT INTO z9curr (Id,Equiv) VALUES ('EUR',1),('USD',0.5)"_s);
     ConsumptionPeriod all = period;
     all.type.clear();
-    EXPECT_EQ(drawn(modCons::LoadGrowth(modCons::Growth::Cost, all)),
-              u"0700 3, 0800 6, 0900 11.25, 1000 11.5 EUR"_s);
+    const QString costs = u"0700 3, 0800 6, 0900 11.25, 1000 11.5 EUR"_s;
+    EXPECT_EQ(drawn(modCons::LoadGrowth(modCons::Growth::Cost, all)), costs);
+
+    database().run(u"INSERT INTO z9tsco_h SELECT * FROM z9tsco WHERE MachDate<'M1%1';"
+                   "DELETE FROM z9tsco WHERE MachDate<'M1%1';"
+                   "UPDATE z9tsco_h SET Id=CONCAT('C',99-SUBSTR(Id,2))"_s.arg(stamp(u"0830"_s)));
+    all.withHistory = true;
+    EXPECT_EQ(drawn(modCons::LoadGrowth(modCons::Growth::Cost, all)), costs);
 }
