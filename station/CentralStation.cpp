@@ -171,7 +171,7 @@ TerminalSession *CentralStation::sessionFor(const QString &terminal) {
             connect(session, &TerminalSession::connectionChanged, this, [this, session] {
                 emit connectionChanged(session->terminal(), session->port(), session->isConnected());
                 if (session->isConnected() && hasCopies(session->terminal()))
-                    m_newcomers << session->terminal();
+                    m_uninformed << session->terminal();
             });
             return session;
         }
@@ -407,9 +407,19 @@ void CentralStation::sendRows(const QString &terminal, const QStringList &tables
     }
 }
 
+void CentralStation::doubtPresentStates() {
+    m_uninformed.clear();
+    for (const auto &[terminal, session] : m_sessions) {
+        if (session->isConnected() && hasCopies(terminal))
+            m_uninformed << terminal;
+    }
+}
+
 void CentralStation::sendPresentStates() {
-    for (const QString &terminal : std::exchange(m_newcomers, {}))
-        sendRows(terminal, {u"Macs"_s, u"LinS"_s});
+    while (!m_uninformed.isEmpty()) {
+        sendRows(m_uninformed.first(), {u"Macs"_s, u"LinS"_s}); // throws without the database
+        m_uninformed.removeFirst();
+    }
 }
 
 // --- Each second

@@ -26,6 +26,8 @@ public:
 
     // Every row of the tables, for a terminal that works on copies.
     void sendRows(const QString &terminal, const QStringList &tables);
+    // To be called when the database may have got states that no terminal was told of.
+    void doubtPresentStates();
     // At once to every connected terminal, or to those of a list.
     void tellTerminals(const QString &content, const QString &except = {});
     void tellTerminals(const QStringList &terminals, const QString &content);
@@ -80,7 +82,7 @@ private:
     };
     QList<Terminal> m_terminals;
     bool hasCopies(const QString &terminal) const;
-    QStringList m_newcomers; // with copies; they know nothing of the time that they were away
+    QStringList m_uninformed; // with copies; the machines' present states may be news for them
 
     bool m_isOn = true;
     QTcpServer m_requests;

@@ -24,13 +24,15 @@ CopyHolders &copyHolders();
 // disk, a lost connection.
 bool isHopeless(const RunTimeError &failure);
 
-// What is refused now is done again later; what comes behind it doesn't wait for that.
+// What is refused now is done again later; what comes behind it doesn't wait for that. False: it was refused.
 template <typename Work>
-void guarded(const Work &work) {
+bool guarded(const Work &work) {
     try {
         work();
+        return true;
     } catch (const RunTimeError &failure) {
         qWarning().noquote() << failure.description();
+        return false;
     }
 }
 

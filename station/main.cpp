@@ -95,7 +95,7 @@ public:
         m_central.taken = [this] {
             guarded([this] { m_handler.alertPersons(); });
             if (m_services.isOn(Half::Monitor) || !m_services.has(Half::Monitor))
-                guarded([this] { m_monitor.renew(); });
+                watchMachines(&Monitor::renew);
         };
         m_services.switched = [this] {
             m_central.setOn(m_services.isOn(Half::Central) || !m_services.has(Half::Central));
@@ -142,6 +142,11 @@ private:
         std::cerr << "Port " << port << " for " << what.toStdString() << " is in use." << std::endl;
         return false;
     }
+    // When the connection breaks, the last state may have been written all the same.
+    void watchMachines(void (Monitor::*work)()) {
+        if (!guarded([&] { (m_monitor.*work)(); }))
+            m_central.doubtPresentStates();
+    }
     void tick() {
         if (!edb().ConRead())
             company::reopen();
@@ -150,7 +155,7 @@ private:
             return m_central.endSessions();
         guarded([this] { m_central.tick(); });
         if (m_services.isOn(Half::Monitor)) {
-            guarded([this] { m_monitor.tick(); });
+            watchMachines(&Monitor::tick);
             guarded([this] { m_failureCauses.tick(); });
             guarded([this] { m_history.tick(); });
             guarded([this] { m_calendar.askWhenDue(); });

@@ -11,6 +11,7 @@
 #include "tests/support/LocalFolder.h"
 #include "tests/support/MailServer.h"
 #include "tests/support/ScratchDatabase.h"
+#include "tests/support/SocketThread.h"
 #include "tests/support/StationProgram.h"
 #include "tests/support/waitUntil.h"
 
@@ -489,6 +490,42 @@ TEST_F(CopiesTest, TellsTerminalsWithCopiesWhatTheStationWrites) {
     database().run(u"DELETE FROM z9sybu"_s);
     terminal.direct(to, u"CENTRAL"_s, modMain::UpdateRequest(from, VarnekUtiCommon::GetNowStamp()));
     EXPECT_EQ(database().run(u"SELECT Content FROM z9sybu"_s), u"[U2]|0\n"_s);
+}
+
+// A state is written, but the station's connection breaks before it hears so.
+TEST_F(CopiesTest, TellsWhatWasWrittenWhenTheDatabaseBrokeOff) {
+    std::atomic<bool> breaks = false;
+    database().open();
+    const int serverPort = program().company.CurrentDBPort;
+    SocketThread link(
+        [=](QTcpSocket &client) {
+            auto *server = new QTcpSocket(&client);
+            server->connectToHost(QHostAddress::LocalHost, quint16(serverPort));
+            server->waitForConnected();
+            for (QTcpSocket *socket : {&client, server})
+                socket->setSocketOption(QAbstractSocket::LowDelayOption, 1);
+            QObject::connect(&client, &QTcpSocket::disconnected, server, &QTcpSocket::disconnectFromHost);
+            QObject::connect(server, &QTcpSocket::readyRead, &client,
+                             [&client, server] { client.write(server->readAll()); });
+        },
+        [&](QTcpSocket &client) {
+            auto *server = client.findChild<QTcpSocket *>();
+            const QByteArray question = client.readAll();
+            server->write(question);
+            if (question.contains("UPDATE z9macs") && question.contains("CLEA") && breaks.exchange(false)) {
+                server->waitForBytesWritten();
+                server->waitForReadyRead(); // it is done
+                client.abort();
+            }
+        });
+    station->kill();
+    const StationProgram other({u"--db=127.0.0.1:%1"_s.arg(link.port())});
+    TerminalWire terminal(other.port(), u"T03"_s);
+    terminal.readUntil(u"Macs\tIU\tIM01|"_s);
+    breaks = true;
+    database().run(u"UPDATE z9tstu SET Id_TU='CLEA' WHERE MachDate LIKE 'IM01%' AND EndTime=''"_s);
+    EXPECT_TRUE(terminal.readUntil(u"|CLEA|"_s).endsWith(u"|CLEA|"_s));
+    EXPECT_FALSE(breaks);
 }
 
 // A message that the database refuses now comes again; one that it can never take does not hold up the

@@ -20,7 +20,7 @@ public:
             &m_server,
             [this] {
                 m_server.close();
-                qDeleteAll(m_server.findChildren<QTcpSocket *>());
+                qDeleteAll(m_server.findChildren<QTcpSocket *>(Qt::FindDirectChildrenOnly));
             },
             Qt::BlockingQueuedConnection);
         m_thread.quit();
