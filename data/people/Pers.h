@@ -141,7 +141,7 @@ struct Pers {
     void AddNameAndLastNameToList(QStringList &ids) const;             // turns ids into the same texts
     QStringList CheckUserProcessRelation(const QString &machine) const;
     bool Available() const; // is there anybody?
-    QString SPCGetResp() const;
+    QString SPCGetResp() const; // empty: nobody
     bool Id_Proc_Associated(const QString &machine, const QString &personsMachine) const;
     QString Id_TU_Default_Based_On_Pers_Id_Proc(const QString &machine, const QString &personsMachine) const;
 

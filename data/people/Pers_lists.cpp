@@ -194,10 +194,6 @@ bool Pers::Available() const {
     return bool(EdbRows(query));
 }
 
-QString Pers::SPCGetResp() const {
-    return LoadId_ByRole(SpcResponsible).value(0);
-}
-
 bool Pers::Id_Proc_Associated(const QString &machine, const QString &personsMachine) const {
     return machine.isEmpty() ? !personsMachine.isEmpty() : !CheckUserProcessRelation(machine).isEmpty();
 }

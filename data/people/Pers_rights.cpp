@@ -23,7 +23,7 @@ bool isInBoth(const QStringList &first, const QStringList &second) {
     return std::any_of(first.begin(), first.end(), [&](const QString &id) { return second.contains(id); });
 }
 
-// Who has left can't validate anything.
+// Who has left can neither validate nor read anything.
 QStringList activeOf(const QStringList &ids) {
     QStringList active;
     if (ids.isEmpty())
@@ -100,6 +100,10 @@ bool Pers::CheckIfUserMustBeIn(const QString &machine, const QString &person, qi
     if (VarnekUtiCommon::IsBitSet(roles, Supervisor) || program().options.ForceInOut == 0)
         return false;
     return !Tspe().ProcessActPersons(machine, modMain::PresentStamp(machine)).split(u',').contains(person);
+}
+
+QString Pers::SPCGetResp() const {
+    return activeOf(LoadId_ByRole(SpcResponsible)).value(0);
 }
 
 bool Pers::ResponsibleValidated(const QString &modifier, QStringList &candidates) {

@@ -130,6 +130,9 @@ TEST_F(PersTest, WhoBelongsToAMachineSeesThePersonsOfTheirMachines) {
     ASSERT_EQ(fields.size(), 33);
     EXPECT_EQ(fields[18], u"20010101000000"_s);
     EXPECT_EQ(fields[14], u"pGONE"_s);
+
+    database().run(u"UPDATE z9pers SET Roles=1<<14 WHERE Id IN ('GONE','OPER')"_s);
+    EXPECT_EQ(oper.SPCGetResp(), u"OPER"_s) << "who has left reads no comments";
 }
 
 TEST_F(PersTest, TheAccountOfTheComputerLogsOnWhoIsActive) {
