@@ -191,5 +191,6 @@ private:
     QString m_person;
     QString m_stamp;
     bool m_isNow = true; // nobody has typed another moment
+    QString m_user;
     ScreenReader m_reader;
 };

@@ -149,6 +149,14 @@ TEST_F(AssignPersTest, ThePlanStandsInThePlanOnly) {
     hand::control<ui::CheckBox>(window, u"chkPlan"_s).setValue(ui::CheckClear);
     EXPECT_TRUE(hand::control<TarskButton>(window, u"cmdInsert"_s).enabled());
     EXPECT_EQ(assigned(), u"TWEBER"_s);
+
+    // Nor does the next person start with it.
+    hand::control<ui::CheckBox>(window, u"chkPlan"_s).setValue(ui::CheckTicked);
+    Pers next;
+    ASSERT_TRUE(next.LoadById(u"SHORVAT"_s));
+    SetCurrentPerson(next);
+    open({.machine = u"IM05"_s});
+    EXPECT_TRUE(hand::control<TarskButton>(window, u"cmdInsert"_s).enabled());
 }
 
 TEST_F(AssignPersTest, ThePlanIsForTheDateThatIsShown) {
