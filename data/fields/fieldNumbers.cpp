@@ -35,7 +35,7 @@ struct Template {
     }
 
     QString numberOf(const QString &text) const {
-        return isPrefix ? text.mid(value.size()) : text.chopped(value.size());
+        return isPrefix ? text.mid(value.size()) : text.chopped(std::min(value.size(), text.size()));
     }
     QString withNumber(const QString &number) const { return isPrefix ? value + number : number + value; }
 
@@ -86,9 +86,30 @@ public:
     }
 
 private:
+    // Of values, where it may stand: the number that was given out last was the largest one then, and there
+    // may be a million by now. A day for those that come late.
+    std::optional<QString> whereLargestIs() const {
+        const auto last = edb().query(
+            u"SELECT v.Id,v.Val,v.Modified FROM z9prfi v JOIN z9prof d ON d.Id=v.Id_Field WHERE d.Var=? AND "
+            "d.Id2='' ORDER BY v.MachDate DESC,v.Id DESC LIMIT 1"_s,
+            {m_variable});
+        if (!last)
+            return std::nullopt;
+        const QString text = last->rowCount() > 0 ? last->text(0, 1) : QString();
+        const bool goesOn = m_conditions.isEmpty() && isDigits(m_template.numberOf(text)) &&
+                            m_template.withNumber(m_template.numberOf(text)) == text;
+        if (!goesOn || last->text(0, 2).isEmpty())
+            return u"TRUE"_s;
+        return u"(v.Id>=%1 OR v.Id=%2)"_s.arg(sqlText(VarnekUtiCommon::StampAfter(last->text(0, 2), -86'400)),
+                                              sqlText(last->text(0, 0)));
+    }
+
     // Its digits alone. The first one to count from when there is none yet; nothing without an answer.
     std::optional<QString> largestNumber() const {
         constexpr int page = 100;
+        const std::optional<QString> where = whereLargestIs();
+        if (!where)
+            return std::nullopt;
         const QString side = m_template.isPrefix ? u"LEFT"_s : u"RIGHT"_s;
         const QString digits = m_template.isPrefix
                                    ? u"SUBSTRING(v.Val,%1)"_s.arg(m_template.value.size() + 1)
@@ -96,9 +117,10 @@ private:
         for (int from = 0;; from += page) {
             const auto rows =
                 edb().query(u"SELECT v.Val FROM z9prfi v JOIN z9prof d ON d.Id=v.Id_Field WHERE d.Var=? AND "
-                            u"%1(v.Val,%2)=? "
-                            "ORDER BY CAST(%3 AS UNSIGNED) DESC,v.Val DESC LIMIT %4 OFFSET %5"_s.arg(side)
+                            u"%1(v.Val,%2)=? AND %3 "
+                            "ORDER BY CAST(%4 AS UNSIGNED) DESC,v.Val DESC LIMIT %5 OFFSET %6"_s.arg(side)
                                 .arg(m_template.value.size())
+                                .arg(*where)
                                 .arg(digits)
                                 .arg(page)
                                 .arg(from),
@@ -213,11 +235,13 @@ bool IsCounterText(const QString &variable, const QString &text) {
     return isDigits(form.numberOf(text)) && form.withNumber(form.numberOf(text)) == text;
 }
 
+// The former one needn't be the largest any more: without a time of change the next search is for all.
 void ReturnAutoIncrementValue(const ReservedNumber &number) {
     if (number.recordId.isEmpty())
         return;
     VarnekCom::SendChange(u"Upd PrFi "_s + number.recordId, ChangeRecord::update(u"PrFi"_s)
                                                                 .set(u"Val"_s, number.former)
+                                                                .set(u"Modified"_s, QString())
                                                                 .where(u"Id"_s, number.recordId)
                                                                 .where(u"Val"_s, number.text));
 }

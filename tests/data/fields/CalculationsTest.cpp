@@ -118,6 +118,12 @@ TEST_F(CalculationsTest, CountsOn) {
     fields() = {known(u"LOT"_s, u"A12"_s)};
     EXPECT_EQ(next(u"BATCH"_s), u"A12001"_s);
     EXPECT_EQ(next(u"BATCH"_s), u"A12002"_s);
+    EXPECT_EQ(next(u"BATCH"_s), u"A12003"_s);
+    store(VarnekUtiCommon::GetNowStamp() + u"AAATERM1"_s, u"O1"_s, u"P1.BATCH"_s, u"A12007"_s);
+    const ReservedNumber returned = GetNextAutoIncrementValue(u"BATCH"_s);
+    EXPECT_EQ(returned.text, u"A12008"_s);
+    ReturnAutoIncrementValue(returned);
+    EXPECT_EQ(next(u"BATCH"_s), returned.text);
     EXPECT_EQ(next(u"END"_s), u"09A12"_s);
     EXPECT_EQ(next(u"END"_s), u"10A12"_s);
     fields()[0].ValueTexts = {u"B"_s};
