@@ -181,7 +181,8 @@ def insert_sql(table, records, prefix="z9"):
 
 
 def make_sql(passwords, now=None, days=8):
-    rows = make_rows(passwords, now or datetime.now(), days)
+    before = datetime.now() - timedelta(seconds=1)  # what is recorded from now on comes later
+    rows = make_rows(passwords, now or before, days)
     return "START TRANSACTION;\n" + "".join(insert_sql(*entry) for entry in rows.items()) + "COMMIT;\n"
 
 

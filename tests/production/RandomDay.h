@@ -13,7 +13,6 @@ class RandomDay : public RecordingTest {
 protected:
     explicit RandomDay(unsigned seed) : random(seed) {
         clockwork::freezeAt(clockwork::localNow());
-        clockwork::step(2000); // the plant's last record is of this second
         began = VarnekUtiCommon::GetNowStamp();
         rows(u"INSERT INTO z9sche (Id,MachDate,OrderId,Id_Prod,Target,Status,Recurring) VALUES "
              "('A','PK01%1','A','BOX100',1000,1,0),('B','PK01%1','A','BOX100',1000,1,0),"
