@@ -117,15 +117,7 @@ Tspr::LotQuantity Tspr::GetQuantityLot(const QString &limit, const QString &mach
 
 QList<StockQuantity> Tspr::LoadStockByProd(const QString &product, const QString &from,
                                            const QStringList &ofLots) {
-    const QString where =
-        u"Id_Prod=%1 AND QT<>0 AND RIGHT(MachDate,14)>%2"_s.arg(sqlText(product), sqlText(from));
-    QList<StockQuantity> made;
-    for (EdbRows rows({.table = u"TSPR"_s,
-                 .fields = u"Id,QT,MachDate"_s,
-                 .where = where + mayBeOfLots(u"z9tspr"_s, ofLots)});
-         rows; rows.next())
-        made.append({rows.text("Id"), rows.real("QT"), VarnekUtiCommon::StampOf(rows.text("MachDate"))});
-    return made;
+    return movedStock({.table = u"z9tspr"_s}, product, from, ofLots);
 }
 
 bool Tspr::CalcProduction(const QString &machine, const QString &product, const QString &standard,

@@ -5,5 +5,6 @@
 
 // One entry for each record that adds to it or takes from it; the fields tell lots apart. Each lot counts
 // from its own last count on. One that was never counted does from the last count of all, and is gone when it
-// is used up. except: a movement that is about to change.
+// is used up; when nothing was ever counted, the live records tell. except: a movement that is about to
+// change.
 QList<StockRecord::Lot> productStock(const QString &product, const QString &except = {});

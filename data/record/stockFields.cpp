@@ -1,6 +1,7 @@
 #include "data/record/stockFields.h"
 
 #include "data/fields/fieldTexts.h"
+#include "data/realTime.h"
 
 using namespace Qt::StringLiterals;
 
@@ -11,11 +12,26 @@ static QStringList idsOf(const QList<StockQuantity> &records) {
     return ids;
 }
 
+// Those of old records go to history by and by.
+static void addOldValues(QList<StockQuantity> records, QHash<QString, FieldSet> &values) {
+    records.removeIf([](const StockQuantity &record) { return !record.isOld; });
+    const auto old =
+        modFields::ReadFieldValuesOf(idsOf(records), modFields::fields(), u"ProF"_s, u"PrFi_h"_s);
+    for (const auto &[record, fields] : old.asKeyValueRange()) {
+        FieldSet &known = values[record];
+        for (qsizetype i = 0; i < fields.size(); ++i) {
+            if (known[i].ValueTexts.isEmpty())
+                known[i] = fields[i];
+        }
+    }
+}
+
 QStringList stockFieldTexts(const QString &product, const QList<StockQuantity> &records, int kind) {
     const modFields::KeepFieldSet callers;
     modFields::LoadOwnerFieldDefs(u"ProF"_s, product, {}, kind);
     const QStringList ids = idsOf(records);
-    const auto values = modFields::ReadFieldValuesOf(ids, modFields::fields(), u"ProF"_s, u"PrFi"_s);
+    auto values = modFields::ReadFieldValuesOf(ids, modFields::fields(), u"ProF"_s, u"PrFi"_s);
+    addOldValues(records, values);
     QStringList texts;
     for (const QString &id : ids) {
         modFields::fields() = values.value(id);
@@ -24,12 +40,28 @@ QStringList stockFieldTexts(const QString &product, const QList<StockQuantity> &
     return texts;
 }
 
-QString mayBeOfLots(const QString &table, const QStringList &stockRecords) {
-    return stockRecords.isEmpty()
-               ? QString()
-               : u" AND EXISTS (SELECT 1 FROM z9prfi v JOIN z9prfi c ON c.Id_Field=v.Id_Field AND "
-                 u"c.Val=v.Val "
-                 "WHERE v.Id2=%1.Id AND c.Id2 IN (%2))"_s.arg(table, sqlTextList(stockRecords));
+QList<StockQuantity> movedStock(const StockMoves &moves, const QString &product, const QString &from,
+                                const QStringList &ofLots) {
+    const auto isOfLots = [&](const QString &age) {
+        return u"EXISTS (SELECT 1 FROM z9prfi%1 v JOIN z9prfi c ON c.Id_Field=v.Id_Field AND c.Val=v.Val "
+               "WHERE v.Id2=t.Id AND c.Id2 IN (%2))"_s.arg(age, sqlTextList(ofLots));
+    };
+    const auto select = [&](const QString &age) {
+        QString condition = moves.condition;
+        if (!ofLots.isEmpty())
+            condition += u" AND (%1%2)"_s.arg(isOfLots({}), age.isEmpty() ? age : u" OR "_s + isOfLots(age));
+        return u"SELECT Id,%1,MachDate,'%2' age FROM %3%2 t WHERE Id_Prod=%4 AND QT<>0 AND "
+               "RIGHT(MachDate,14)>%5%6"_s.arg(moves.quantity, age, moves.table, sqlText(product),
+                                               sqlText(from), condition);
+    };
+    const bool withOld = !from.isEmpty() && realTime::isHistory(from);
+    const QString old = withOld ? u" UNION ALL "_s + select(u"_h"_s) : QString();
+    const auto rows = edb().query(select({}) + old + u" ORDER BY MachDate,Id"_s);
+    QList<StockQuantity> moved;
+    for (int row = 0; rows && row < rows->rowCount(); ++row)
+        moved.append({rows->text(row, 0), rows->utf8(row, 1).toDouble(),
+                      VarnekUtiCommon::StampOf(rows->text(row, 2)), !rows->text(row, 3).isEmpty()});
+    return moved;
 }
 
 void addStock(const QString &product, const QList<StockQuantity> &records, StockTotals &totals) {

@@ -6,8 +6,16 @@
 // What the fields that tell stock apart say for each record, joined by tabs.
 QStringList stockFieldTexts(const QString &product, const QList<StockQuantity> &records,
                             int kind = modFields::AllKinds);
-// A condition for records of the table that may be of a lot of these stock records; empty: any.
-QString mayBeOfLots(const QString &table, const QStringList &stockRecords);
+// Records of a table t that add to the stock or take from it.
+struct StockMoves {
+    QString table;
+    QString quantity = QStringLiteral("QT");
+    QString condition = {}; // begins with AND
+};
+// Those of the product after the stamp, also where they are history by now; without one the live records.
+// ofLots: stock records; those of other lots may be left out.
+QList<StockQuantity> movedStock(const StockMoves &moves, const QString &product, const QString &from,
+                                const QStringList &ofLots);
 // Adds the quantities by these texts.
 void addStock(const QString &product, const QList<StockQuantity> &records, StockTotals &totals);
 // The quantities that fit the question, by the value of the next field.

@@ -7,6 +7,7 @@ struct StockQuantity {
     QString record; // owner of the values
     double quantity = 0;
     QString stamp = {}; // when it was made or used
+    bool isOld = false; // a record in the history
 };
 
 struct StockTotals {

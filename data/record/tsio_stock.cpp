@@ -4,30 +4,29 @@
 
 using namespace Qt::StringLiterals;
 
-static QList<StockQuantity> movedQuantities(const QString &condition) {
-    QList<StockQuantity> moved;
-    for (EdbRows rows({.table = u"TSIO"_s, .fields = u"Id,QT,IO,MachDate"_s, .where = condition}); rows;
-         rows.next()) {
-        const double quantity = rows.real("QT");
-        moved.append({rows.text("Id"), rows.integer("IO") == tsio::Input ? -quantity : quantity,
-                      VarnekUtiCommon::StampOf(rows.text("MachDate"))});
-    }
-    return moved;
-}
-
 QList<StockQuantity> tsio::LoadStockByProd(const QString &product, const QString &from,
                                            const QStringList &ofLots) {
     // What is planned for an order moves nothing, and a production that lists its own product as output has
     // made it once.
-    return movedQuantities(
-        u"Id_Prod=%1 AND QT<>0 AND RIGHT(MachDate,14)>%2 AND NOT EXISTS (SELECT 1 FROM z9sche o WHERE "
-        "o.Id=z9tsio.Id2) AND (IO=%3 OR NOT EXISTS (SELECT 1 FROM z9tspr r WHERE r.Id=z9tsio.Id2 AND "
-        "r.Id_Prod=z9tsio.Id_Prod))"_s.arg(sqlText(product), sqlText(from), QString::number(Input)) +
-        mayBeOfLots(u"z9tsio"_s, ofLots));
+    const auto hasOwner = [](const QString &table, const QString &also = {}) {
+        return u"EXISTS (SELECT 1 FROM %1 o WHERE o.Id=t.Id2%2)"_s.arg(table, also);
+    };
+    const QString sameProduct = u" AND o.Id_Prod=t.Id_Prod"_s;
+    const QString counts = u" AND NOT %1 AND NOT %2 AND (IO=%3 OR NOT (%4 OR %5))"_s.arg(
+        hasOwner(u"z9sche"_s), hasOwner(u"z9sche_h"_s), QString::number(Input),
+        hasOwner(u"z9tspr"_s, sameProduct), hasOwner(u"z9tspr_h"_s, sameProduct));
+    return movedStock({.table = u"z9tsio"_s,
+                       .quantity = u"IF(IO=%1,-QT,QT)"_s.arg(QString::number(Input)),
+                       .condition = counts},
+                      product, from, ofLots);
 }
 
 StockTotals tsio::FilterUponStock(const QString &exceptId, const StockQuestion &question, int side) {
-    QList<StockQuantity> moved = movedQuantities(u"Id_Prod="_s + sqlText(question.product));
-    moved.removeIf([&](const StockQuantity &movement) { return movement.record == exceptId; });
+    QList<StockQuantity> moved;
+    for (EdbRows rows({.table = u"TSIO"_s,
+                 .fields = u"Id,QT,IO"_s,
+                 .where = u"Id_Prod=%1 AND Id<>%2"_s.arg(sqlText(question.product), sqlText(exceptId))});
+         rows; rows.next())
+        moved.append({rows.text("Id"), rows.integer("IO") == Input ? -rows.real("QT") : rows.real("QT")});
     return stockByNextField(question, moved, side);
 }

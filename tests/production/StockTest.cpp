@@ -1,6 +1,8 @@
 // From which lots of a material an input was taken.
+#include "data/record/productStock.h"
 #include "data/record/tsio.h"
 #include "production/frmStock.h"
+#include "station/History.h"
 #include "tests/production/ProductionTest.h"
 
 using namespace Qt::StringLiterals;
@@ -118,6 +120,42 @@ TEST_F(StockTest, WhatWasMadeSinceKeepsItsLot) {
     EXPECT_EQ(rows(u"SELECT i.QT,v.Val FROM z9tsio i JOIN z9prfi v ON v.Id2=i.Id AND v.Id_Field='%1' WHERE "
                    "i.Id2='%2'"_s.arg(lot, owner)),
               u"5\tL-new [b]"_s);
+}
+
+// Made, used, planned and counted half a year ago.
+TEST_F(StockTest, WhatHasGoneToHistoryStillCounts) {
+    const QString now = VarnekUtiCommon::GetNowStamp();
+    const auto ago = [&](int days) { return VarnekUtiCommon::StampAfter(now, -days * 24 * 3600); };
+    database().run(
+        u"DELETE FROM z9tsst WHERE Id_Prod='PA66';"
+        "INSERT INTO z9tsst (Id,DateTime,Id_Prod,QT,Alive) VALUES "
+        "('S1','%1','PA66',100,1),('S2','%4','PA66',9,1);"
+        "INSERT INTO z9sche (Id,MachDate,Status) VALUES ('O','IM01%2',5);"
+        "INSERT INTO z9tspr (Id,MachDate,Id_Prod,QT) VALUES ('P1','IM01%2','PA66',50),('P2','IM01%3','X',1);"
+        "INSERT INTO z9tsio (Id,MachDate,Id2,IO,Id_Prod,QT) VALUES ('O1','IM01%2','O',1,'PA66',7),"
+        "('M1','IM01%2','P1',2,'PA66',50),('M2','IM01%3','P2',1,'PA66',30.0004);"
+        "INSERT INTO z9prfi (Id,Id2,Id_Field,MachDate,Val) SELECT "
+        "CONCAT('V',o.Id),o.Id,f.Id,o.MachDate,o.Val "
+        "FROM z9prof f JOIN (SELECT 'S1' Id,'' MachDate,'Ø 高''1' Val UNION SELECT 'S2','','other' UNION "
+        "SELECT 'P1','IM01%2','Ø 高''1' UNION SELECT 'O1','IM01%2','Ø 高''1' UNION "
+        "SELECT 'M2','IM01%3','ø 高''1') o WHERE f.Id2='PA66' AND f.Var='LOT'"_s.arg(ago(200), ago(180),
+                                                                                     ago(150), ago(10)));
+    const auto left = [] {
+        double quantity = 0;
+        for (const StockRecord::Lot &record : productStock(u"PA66"_s)) {
+            if (record.fields.startsWith(u"ø"_s, Qt::CaseInsensitive))
+                quantity += record.quantity;
+        }
+        return QString::number(quantity, 'f', 4);
+    };
+    EXPECT_EQ(left(), u"119.9996"_s);
+    History history;
+    for (int tick = 0; tick < 20; ++tick) {
+        history.tick();
+        EXPECT_EQ(left(), u"119.9996"_s) << tick;
+    }
+    EXPECT_EQ(rows(u"SELECT GROUP_CONCAT(Id ORDER BY Id) FROM z9prfi_h WHERE Id LIKE 'V%'"_s),
+              u"VM2,VO1,VP1"_s);
 }
 
 TEST_F(StockTest, OwnFiguresCountWhileTheErpSystemIsAway) {
