@@ -6,12 +6,14 @@
 #include "core/lang/VarnekLan.h"
 #include "core/localstore/VarnecPDB.h"
 #include "core/system/ProgramState.h"
+#include "data/machine/Mach.h"
 #include "data/order/Scst.h"
 #include "data/order/linkedRecords.h"
 #include "data/order/orderOfPieces.h"
 #include "data/order/quantities.h"
 #include "data/people/Pers.h"
 #include "data/record/Regi.h"
+#include "data/record/erpLedger.h"
 #include "data/recordChanges.h"
 #include "data/recordsById.h"
 
@@ -140,6 +142,9 @@ bool sche::MoveRecords(const QString &id, const QString &former, const QString &
             if (!VarnekCom::SendChange(u"Upd %1 PN"_s.arg(table), change, error))
                 return false;
         }
+        if (Mach::IsLinkedWithErp(work.Id_Mach) &&
+            !erpLedger::settleNumber(machineRange(work.Id_Mach, work.Created, end), former, orderId))
+            return false;
     }
     return true;
 }

@@ -230,6 +230,39 @@ void settleGone(const QString &table, const QString &record) {
     }
 }
 
+bool settleNumber(const QString &machineTime, const QString &former, const QString &orderId) {
+    QStringList links;
+    for (const QString &table : {u"TSPR"_s, u"TSIO"_s, u"TSTU"_s}) {
+        for (const QString &age : {QString(), u"_h"_s})
+            links << u"SELECT CONCAT('%1',Id) Link FROM %2%3 WHERE %4"_s.arg(table, sqlTable(table), age,
+                                                                             machineTime);
+    }
+    const QList<ErpL> entries = record::loadFrom<ErpL>(
+        u"SELECT e.* FROM (%1) r JOIN z9erpl e ON e.Link=r.Link WHERE e.State IN (%2,%3,%4) ORDER BY "
+        "e.Created,e.Id"_s.arg(links.join(u" UNION ALL "_s), QString::number(ErpL::Held),
+                               QString::number(ErpL::ToSend), QString::number(ErpL::Refused)));
+    requireAnswer();
+    QString last;
+    Performance report;
+    for (const ErpL &entry : entries) {
+        Performance told = unpacked(entry.Report);
+        if (told.orderId.compare(former, Qt::CaseInsensitive) != 0)
+            continue;
+        told.orderId = orderId;
+        const bool isFreed =
+            entry.State == ErpL::Held ? change(entry, ErpL::ToTakeBack) : record::sendRemoval<ErpL>(entry.Id);
+        if (!isFreed || !add(entry.Link, ErpL::ToSend, {}, packed(told)))
+            return false;
+        last = entry.Link;
+        report = told;
+    }
+    if (last.isEmpty())
+        return true;
+    tell(last, report.machine, VarnekLan::GetMessageText(u"ERPOpen"_s, orderId, report.product)); // for all
+    sendOpenSoon();
+    return true;
+}
+
 bool tellStatus(const QString &id, int status, bool onlyTimes, QString *error) {
     if (ModConsData::SendScheduleStatusChange(id, status, onlyTimes, true, error)) {
         sendOpenSoon();

@@ -52,6 +52,9 @@ std::optional<Performance> lastTold(const QString &table, const QString &record)
 void settle(const Performance &plant, Result answer = modInterfaceClient::NotSent);
 // The record is gone. May be part of a transaction.
 void settleGone(const QString &table, const QString &record);
+// An order has another number: what the ERP system has heard of its time at a machine under the former one is
+// taken back and told anew. One step of a transaction.
+bool settleNumber(const QString &machineTime, const QString &former, const QString &orderId);
 // Tells an order's status; what could not be told is told later. As ModConsData::SendScheduleStatusChange.
 bool tellStatus(const QString &order, int status, bool onlyTimes, QString *error = nullptr);
 

@@ -1,6 +1,8 @@
 // The plant and an ERP system that keeps accounts, refuses at times and is away at others.
 #include "data/record/erpLedger.h"
+#include "core/db/runInTransaction.h"
 #include "data/order/productTypes.h"
+#include "data/order/sche.h"
 #include "data/record/productionRegistration.h"
 #include "production/productionChange.h"
 #include "tests/production/ErpAccounts.h"
@@ -118,6 +120,34 @@ TEST_F(ErpLedgerTest, BothSidesAgreeAfterAnyChanges) {
     }
     EXPECT_EQ(erp.held(), plant());
     EXPECT_EQ(open(), 0);
+}
+
+// Also what it has not heard of yet, and how long the machine stood for the order.
+TEST_F(ErpLedgerTest, AnOrderWithAnotherNumberTakesItsRecordsAlong) {
+    clockwork::freezeAt(clockwork::localNow());
+    const QStringList order =
+        rows(u"SELECT o.Id,o.OrderId FROM z9sche o JOIN z9macs m ON m.PN=o.OrderId WHERE m.Id='PK01'"_s)
+            .split(u'\t');
+    add(order.value(1), 100);
+    add(u"X1"_s, 7);
+    const QString period = rows(u"SELECT MAX(Id) FROM z9tstu WHERE MachDate LIKE 'PK01%'"_s);
+    QString syncId, error;
+    EXPECT_EQ(modInterfaceClient::ReportErpSyncResult({.machine = u"PK01"_s,
+                                                       .orderId = order.value(1),
+                                                       .timeUsage = period,
+                                                       .newSeconds = 60,
+                                                       .quiet = true},
+                                                      syncId, error),
+              modInterfaceClient::Accepted);
+    erp.mood = ErpAccounts::Away;
+    add(order.value(1), 0.5);
+    EXPECT_TRUE(runInTransaction([&] { return sche::MoveRecords(order[0], order.value(1), u"Ø 7-10"_s); }));
+    erp.mood = ErpAccounts::Fine;
+    clockwork::step(1000);
+    erpLedger::sendOpen();
+    EXPECT_EQ(erp.held(), QStringList(ErpAccounts::entry({}, u"Ø 7"_s, {}, u"60"_s)) + plant());
+    EXPECT_EQ(open(), 0);
+    EXPECT_EQ(unread(), u"0"_s);
 }
 
 // A day's reports wait: whoever brings the next one neither waits for them nor loses one.
