@@ -78,6 +78,22 @@ void joinCrews(const QString &table, const QString &machine, const QString &stam
             ChangeRecord::update(table).setKey(u"OperNames"_s, record.OperNames).where(u"Id"_s, record.Id));
 }
 
+void leaveOthers(const QString &person, const QString &machine, const QString &stamp) {
+    const Tspe clock;
+    const QStringList present = clock.ProcessActPersons(machine, stamp).split(u',');
+    requireAnswer();
+    if (!present.contains(person)) // the database has refused it
+        return;
+    for (const auto &[left, when] : clock.DeparturesOf(person, machine, stamp)) {
+        database::write(record::insertion(Tspe{.Id = database::newId(),
+                                               .MachDate = left + when,
+                                               .Id_Pers = person,
+                                               .Id_Author = u"CENTRAL"_s,
+                                               .Created = VarnekUtiCommon::GetNowStamp()}));
+        joinCrews(u"TsPe"_s, left, when);
+    }
+}
+
 } // namespace
 
 void Touched::note(const QString &change, bool writes) {
@@ -93,7 +109,10 @@ void Touched::note(const QString &change, bool writes) {
         return; // who sees the others' issues leaves them as they are
     QStringList places;
     if (fields[1].startsWith(u'I')) {
-        places << fields[2].section(u'|', 1, 1);
+        const QStringList values = fields[2].split(u'|');
+        places << values.value(1);
+        if (writes && table == u"TsPe" && values.value(3).toDouble() != 0)
+            m_arrivals.emplace_back(values[2], values[1]);
     } else {
         const QStringList assignments = fields[2].split(u'|');
         if (fields[1].startsWith(u'U') && std::ranges::none_of(assignments, [](const QString &one) {
@@ -126,6 +145,8 @@ void Touched::mend(bool haveCopies) const {
         for (const QString &stamp : stamps)
             meetAround(table, machine, stamp, haveCopies);
     }
+    for (const auto &[person, place] : m_arrivals)
+        leaveOthers(person, WithoutStamp(place), StampOf(place));
 }
 
 void closeOpen(const QString &machine, const QString &stamp) {

@@ -1,11 +1,13 @@
 // What several have recorded on one machine fits together, whoever was away meanwhile: its periods touch each
-// other, issues of its consumption don't overlap, and each clock-in lists everybody who is there. A terminal
-// that works on copies gives what stands beside its own records values that were right when it was away; and
-// copies hear of others' changes after the database.
+// other, issues of its consumption don't overlap, each clock-in lists everybody who is there, and who works
+// on one machine at a time has left it for the next one. A terminal that works on copies gives what stands
+// beside its own records values that were right when it was away; and copies hear of others' changes after
+// the database.
 #pragma once
 #include <QString>
 #include <map>
 #include <set>
+#include <vector>
 
 namespace timeLine {
 
@@ -21,6 +23,7 @@ public:
 
 private:
     std::map<std::pair<QString, QString>, std::set<QString>> m_places; // stamps by machine and table
+    std::vector<std::pair<QString, QString>> m_arrivals;               // persons; machine and stamp
 };
 
 // Ends what is open before the stamp where the next period begins.

@@ -1,4 +1,7 @@
 // Who is on which machine, and with which share.
+#include "core/db/requireAnswer.h"
+#include "data/area/PeMa.h"
+#include "data/people/Pers.h"
 #include "data/people/Tspe.h"
 #include "data/people/clockRecords.h"
 
@@ -87,6 +90,46 @@ QStringList Tspe::PersonActProcesses(const QString &person, const QString &momen
         }
     }
     return found;
+}
+
+QList<Tspe::Departure> Tspe::DeparturesOf(const QString &person, const QString &machine, const QString &stamp,
+                                          const QStringList &together) const {
+    qint64 roles = 0;
+    Pers::LoadRolesById(person, roles);
+    requireAnswer();
+    if (VarnekUtiCommon::IsBitSet(roles, Pers::WorksOnSeveralMachines))
+        return {};
+    const QList<Tspe> records = record::load<Tspe>({.table = code(),
+                                                    .where = u"Id_Pers=%1 AND RIGHT(MachDate,14)>%2"_s.arg(
+                                                        sqlText(person), sqlText(realTime::before(stamp))),
+                                                    .orderBy = u"RIGHT(MachDate,14),Id"_s});
+    requireAnswer();
+    QStringList others = PeMa::Load(person); // one may have come there before all these records
+    std::optional<Departure> next;
+    for (const Tspe &record : records) {
+        const QString place = WithoutStamp(record.MachDate), when = StampOf(record.MachDate);
+        if (when <= stamp) {
+            others << place;
+            continue;
+        }
+        if (place == machine || Plan) // planned stays have their own ends
+            break;
+        if (record.InOut != 0 && !together.contains(place)) {
+            next = {machine, when};
+            break;
+        }
+    }
+    others.removeDuplicates();
+    others.removeIf([&](const QString &place) { return place == machine || together.contains(place); });
+    QList<Departure> departures;
+    for (const auto &[place, present] : PersonsOfMachines(stamp, others).asKeyValueRange()) {
+        if (present.contains(person))
+            departures.append({place, stamp});
+    }
+    requireAnswer();
+    if (next)
+        departures << *next;
+    return departures;
 }
 
 // --- The snapshot

@@ -12,7 +12,6 @@
 #include "data/people/Shif.h"
 #include "data/people/Tspe.h"
 #include "data/people/Tste.h"
-#include "data/realTime.h"
 #include "data/recordChanges.h"
 
 using namespace Qt::StringLiterals;
@@ -66,30 +65,13 @@ public:
         if (presentOn(machine).removeAll(person) > 0)
             add(machine, person, 0, m_stamp);
     }
-    // Who comes leaves the other machines, and this one for the next where they have come since.
-    void comesFromOthers(const QString &person) {
+    void leavesOthers(const QString &person) {
         const QStringList ofLine = m_change.line.isEmpty() ? QStringList() : LiMa::LoadByLine(m_change.line);
-        const QList<Tspe> records =
-            record::load<Tspe>({.table = table(),
-                                .where = u"Id_Pers=%1 AND RIGHT(MachDate,14)>%2"_s.arg(
-                                    sqlText(person), sqlText(realTime::before(m_stamp))),
-                                .orderBy = u"RIGHT(MachDate,14),Id"_s});
-        requireAnswer();
-        for (const Tspe &record : records) {
-            const QString machine = VarnekUtiCommon::WithoutStamp(record.MachDate);
-            const QString stamp = VarnekUtiCommon::StampOf(record.MachDate);
-            const bool isHere = machine == m_change.machine;
-            if (ofLine.contains(machine) && !isHere)
-                continue;
-            if (stamp <= m_stamp) {
-                if (!isHere)
-                    goesOut(machine, person);
-                continue;
-            }
-            if (m_change.plan || isHere)
-                return; // planned stays have their own ends
-            if (record.InOut != 0)
-                return add(m_change.machine, person, 0, stamp);
+        for (const auto &[machine, stamp] : m_sheet.DeparturesOf(person, m_change.machine, m_stamp, ofLine)) {
+            if (machine == m_change.machine)
+                add(machine, person, 0, stamp);
+            else
+                goesOut(machine, person);
         }
     }
 
@@ -170,13 +152,6 @@ void ProcessActivePersons(const QString &machine, bool update, const QString &st
     }
 }
 
-static bool mayHaveSeveral(const QString &person) {
-    qint64 roles = 0;
-    Pers::LoadRolesById(person, roles);
-    requireAnswer();
-    return VarnekUtiCommon::IsBitSet(roles, Pers::WorksOnSeveralMachines);
-}
-
 static bool apply(PersonsInOut &change, const QString &stamp, QString &error) {
     Records records(change, stamp);
     const Roster present = records.presentWithShares();
@@ -189,8 +164,8 @@ static bool apply(PersonsInOut &change, const QString &stamp, QString &error) {
     }
     for (qsizetype i = 0; i < change.added.persons.size(); ++i) {
         const qsizetype at = present.persons.indexOf(change.added.persons[i]);
-        if (at < 0 && !mayHaveSeveral(change.added.persons[i]))
-            records.comesFromOthers(change.added.persons[i]);
+        if (at < 0)
+            records.leavesOthers(change.added.persons[i]);
         if (at < 0 || present.shares[at] != change.added.shares[i])
             records.goesIn(change.added.persons[i], change.added.shares[i]);
     }

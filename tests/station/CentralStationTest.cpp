@@ -353,6 +353,24 @@ TEST_F(CentralStationTest, ListsAndIssuesFromBothSidesOfACutAreJoined) {
         << "its copies hear of it";
 }
 
+// ANA came from M3 to M1, whose terminal was cut off, and went on to M2. BOB may work on several machines.
+TEST_F(CentralStationTest, WhoMovedWhileATerminalWasCutOffIsOnOneMachine) {
+    database().run(u"INSERT INTO z9mach (Id) VALUES ('M1'),('M2'),('M3');"
+                   "INSERT INTO z9pers (Id,Roles) VALUES ('ANA',1),('BOB',1<<21);"
+                   "INSERT INTO z9tspe (Id,MachDate,Id_Pers,`InOut`,OperNames) VALUES "
+                   "('A','M320240105080000','ANA',1,'ANA'),('B','M220240105090000','BOB',1,'BOB'),"
+                   "('C','M220240105110000','ANA',1,'ANA,BOB')"_s);
+    TerminalWire offline(station->port(), u"T03"_s);
+    for (const QString &person : {u"ANA"_s, u"BOB"_s})
+        offline.direct(u"20240105120000"_s, u"1"_s, u"New"_s,
+                       u"TsPe\tI\t%1|M120240105100000|%1|1|%1|%1|20240105100000\t"_s.arg(person));
+    EXPECT_EQ(database().run(u"SELECT MachDate,Id_Pers,`InOut`,OperNames FROM z9tspe ORDER BY MachDate,Id"_s),
+              u"M120240105100000\tANA\t1\tANA\nM120240105100000\tBOB\t1\tANA,BOB\n"
+              "M120240105110000\tANA\t0\tBOB\nM220240105090000\tBOB\t1\tBOB\n"
+              "M220240105110000\tANA\t1\tANA,BOB\nM320240105080000\tANA\t1\tANA\n"
+              "M320240105100000\tANA\t0\t\n"_s);
+}
+
 // BOB has corrected T03's first record and deleted the second one, which ANA corrects there.
 TEST_F(CentralStationTest, WhoseCorrectionIsOverruledReadsSo) {
     database().run(

@@ -179,6 +179,11 @@ TEST_F(CheckInTest, AsksNobodyWhoMayWorkOnSeveralMachinesOrInTheSameArea) {
     goesIn({.machine = u"M2"_s, .person = u"A"_s});
     EXPECT_EQ(on(u"M1"_s) + u'|' + on(u"M2"_s), u"A,B|A,C"_s);
     EXPECT_EQ(messages.texts, QStringList());
+
+    // Who came to M1 so long ago that only the others' records tell it.
+    database().run(u"DELETE FROM z9tspe WHERE Id='AM1';UPDATE z9pers SET Roles=0"_s);
+    goesIn({.machine = u"M3"_s, .person = u"A"_s});
+    EXPECT_EQ(on(u"M1"_s) + u'|' + on(u"M2"_s), u"B|C"_s);
 }
 
 TEST_F(CheckInTest, PersonsGoAndChangeTheirShare) {
