@@ -50,12 +50,24 @@ QStringList stampsOf(const QList<QDateTime> &moments) {
     return stamps;
 }
 
-// On which the slots began that reach behind a moment.
-QList<QDate> daysBefore(const QString &moment, const QList<QDateTime> &starts) {
-    QList<QDate> days;
-    for (const QDateTime &start : starts)
-        days << (VarnekUtiCommon::DateToStamp(start) < moment ? start.date() : QDate());
-    return days;
+QDateTime midnightOf(const QDate &day) {
+    return {day, QTime(0, 0), Qt::UTC};
+}
+QDateTime yesterdayAt(const QDateTime &now) {
+    return midnightOf(now.date().addDays(-1));
+}
+
+// What pieces and states count as may be corrected, too. By machine; the empty one stands for all.
+QHash<QString, QString> sumsOfStandards() {
+    const auto rows = database::query(
+        u"SELECT LEFT(Id,LOCATE('-',Id)-1),SUM(CRC32(CONCAT_WS('-',Id,CycleT,CycleQ))) FROM z9mtp2 GROUP BY "
+        u"1 "
+        "UNION ALL SELECT '',CONCAT((SELECT SUM(CRC32(CONCAT_WS('-',Id,TUType))) FROM z9tius),'-',"
+        "(SELECT SUM(CRC32(CONCAT_WS('-',Id,ProdType))) FROM z9prod))"_s);
+    QHash<QString, QString> sums;
+    for (int row = 0; row < rows->rowCount(); ++row)
+        sums.insert(rows->text(row, 0), rows->text(row, 1));
+    return sums;
 }
 
 // Terminals make and delete the rows.
@@ -127,97 +139,118 @@ void Indicators::tick(const QList<Mach> &machines) {
         const int minutes = m_isOutdated ? 1 : settings().number(u"CalcOEEEvery"_s);
         if (machines.isEmpty() || !m_round.hasPassed(minutes * minuteMs))
             return;
-        m_isOutdated = false;
-        for (const Mach &machine : machines)
-            m_left << machine.Id;
-        m_countsConsumption = m_consumptionRound.hasPassed(settings().number(u"CalcOCEEvery"_s) * minuteMs);
-        if (m_countsConsumption) {
-            m_efficiencies.clear();
-            m_limitedTypes.clear();
-            if (settings().isOn(u"CalcOCE"_s))
-                m_limitedTypes = consumptionFigures::limitedTypes();
-        }
+        beginRound(machines);
     }
-    const qsizetype atOnce = m_countsConsumption ? 10 : 40; // it takes longer
-    const QStringList now = m_left.mid(0, atOnce);
-    m_left = m_left.mid(atOnce);
-    QList<Mach> part = machines;
-    part.removeIf([&](const Mach &machine) { return !now.contains(machine.Id); });
-    m_left = computeMachines(part) + m_left;
+    constexpr int mostMs = 200;
+    const qint64 began = clockwork::tickCount();
+    const Moment moment;
+    while (!m_left.isEmpty() && clockwork::tickCount() - began <= mostMs) {
+        const QString next = m_left.takeFirst();
+        const auto machine = std::ranges::find(machines, next, &Mach::Id);
+        if (machine != machines.end())
+            compute(*machine, moment);
+    }
     if (m_left.isEmpty())
         computeAreas();
 }
 
+void Indicators::beginRound(const QList<Mach> &machines) {
+    constexpr int minuteMs = 60'000;
+    m_isOutdated = false;
+    for (const Mach &machine : machines)
+        m_left << machine.Id;
+    m_standards = sumsOfStandards();
+    m_countsConsumption = m_consumptionRound.hasPassed(settings().number(u"CalcOCEEvery"_s) * minuteMs);
+    if (!m_countsConsumption)
+        return;
+    m_efficiencies.clear();
+    m_limitedTypes.clear();
+    if (settings().isOn(u"CalcOCE"_s))
+        m_limitedTypes = consumptionFigures::limitedTypes();
+}
+
 void Indicators::machineChanged(const QString &machine, const QString &since) {
     machineChanged();
-    if (since < m_histories.value(machine).until)
+    if (VarnekUtiCommon::StampToDate(since) < yesterdayAt(Regional::SafeNow()))
         m_histories.remove(machine);
 }
 
-QStringList Indicators::computeMachines(const QList<Mach> &machines) {
-    const QDateTime now = Regional::SafeNow();
-    const QString stamp = VarnekUtiCommon::DateToStamp(now);
-    const QList<QDateTime> startsOfPeriods = periodStarts(now);
-    const QString live = machineFigures::startOfLiveRecords();
-    const QHash<QString, int> types = machineStates::types();
-    bool hasReadHistory = false; // a year of one machine takes a moment
-    QStringList waiting;
-    for (const Mach &machine : machines) {
-        const QList<QDateTime> starts = slotStarts(machine.Id, now, startsOfPeriods);
-        const QStringList startStamps = stampsOf(starts);
-        const QString earliest = *std::ranges::min_element(startStamps);
-        const QList<QDate> oldDays = daysBefore(live, starts);
-        History &history = m_histories[machine.Id];
-        if (earliest >= live)
-            history = {};
-        else if (history.until != live || history.since != oldDays) {
-            if (std::exchange(hasReadHistory, true)) {
-                waiting << machine.Id;
-                continue;
-            }
-            history = historyOf(machine, types, starts, live);
-        }
-        const QString since = std::max(earliest, live);
-        const QList<Tstu> periods = machineFigures::periods(machine.Id, since, stamp);
-        const auto records = machineFigures::records(machine, periods, types, since);
-        const QDateTime begin = VarnekUtiCommon::StampToDate(since);
-        Slots &figures = m_figures[machine.Id];
-        for (int slot = 0; slot < starts.size(); ++slot) {
-            machineFigures::Sums sums =
-                starts[slot] < begin ? history.sums[size_t(slot)] : machineFigures::Sums();
-            sums +=
-                machineFigures::sums(machine, periods, types, records, std::max(starts[slot], begin), now);
-            figures[slot] = Figures(sums);
-        }
-        writeOee(u"OEEs"_s, machine.Id, figures, stamp);
-        writeFailures(machine.Id, figures, stamp);
-        if (m_countsConsumption && m_limitedTypes.contains(machine.Id)) {
-            consumptionFigures::Sums consumed = history.consumed;
-            consumptionFigures::count(consumed, machine.Id, m_limitedTypes[machine.Id], startStamps, since,
-                                      stamp);
-            m_efficiencies[machine.Id] = consumptionFigures::efficiencies(consumed, starts.size());
-        }
-        writeConsumption(machine.Id, figures, m_efficiencies.value(machine.Id), stamp);
+Indicators::Moment::Moment()
+    : now(Regional::SafeNow()), yesterday(yesterdayAt(now)), periodStarts(::periodStarts(now)),
+      types(machineStates::types()) {}
+
+void Indicators::compute(const Mach &machine, const Moment &moment) {
+    const QString stamp = VarnekUtiCommon::DateToStamp(moment.now);
+    const QList<QDateTime> starts = slotStarts(machine.Id, moment.now, moment.periodStarts);
+    const QDateTime earliest = *std::ranges::min_element(starts);
+    const QDateTime begin = std::max(earliest, moment.yesterday);
+    const History &history = historyOf(machine, moment, starts);
+    const Recorded recorded(machine, moment, begin, moment.now);
+    Slots &figures = m_figures[machine.Id];
+    for (int slot = 0; slot < starts.size(); ++slot) {
+        machineFigures::Sums sums = history.since(starts[slot]);
+        figures[slot] = Figures(sums += recorded.sums(std::max(starts[slot], begin), moment.now));
     }
-    return waiting;
+    writeOee(u"OEEs"_s, machine.Id, figures, stamp);
+    writeFailures(machine.Id, figures, stamp);
+    if (m_countsConsumption && m_limitedTypes.contains(machine.Id)) {
+        consumptionFigures::Sums consumed = history.consumed;
+        const QString since =
+            std::max(VarnekUtiCommon::DateToStamp(earliest), machineFigures::startOfLiveRecords());
+        consumptionFigures::count(consumed, machine.Id, m_limitedTypes[machine.Id], stampsOf(starts), since,
+                                  stamp);
+        m_efficiencies[machine.Id] = consumptionFigures::efficiencies(consumed, starts.size());
+    }
+    writeConsumption(machine.Id, figures, m_efficiencies.value(machine.Id), stamp);
 }
 
-// What was made before the records of daily work begin stays as it is: counted once a day.
-Indicators::History Indicators::historyOf(const Mach &machine, const QHash<QString, int> &types,
-                                          const QList<QDateTime> &starts, const QString &until) const {
-    History history{.until = until, .since = daysBefore(until, starts)};
-    const QDateTime end = VarnekUtiCommon::StampToDate(until);
+// --- What was until yesterday: counted once a day, and when something of it was corrected
+
+Indicators::Recorded::Recorded(const Mach &machine, const Moment &moment, const QDateTime &from,
+                               const QDateTime &to)
+    : m_machine(machine), m_types(moment.types) {
+    const QString first = VarnekUtiCommon::DateToStamp(from), last = VarnekUtiCommon::DateToStamp(to);
+    m_periods = machineFigures::periods(machine.Id, first, last);
+    m_records = machineFigures::records(machine, m_periods, m_types, first, last);
+}
+
+machineFigures::Sums Indicators::History::since(const QDateTime &start) const {
+    machineFigures::Sums sums = parts.value(start);
+    for (qsizetype day = firstDay.daysTo(start.date()) + 1; day < days.size(); ++day)
+        sums += days[day];
+    return sums;
+}
+
+const Indicators::History &Indicators::historyOf(const Mach &machine, const Moment &moment,
+                                                 const QList<QDateTime> &starts) {
+    const QDateTime earliest = *std::ranges::min_element(starts);
+    const QString live = machineFigures::startOfLiveRecords();
     const QStringList startStamps = stampsOf(starts);
-    const QString from = *std::ranges::min_element(startStamps);
-    const QList<Tstu> periods = machineFigures::periods(machine.Id, from, until);
-    const auto records = machineFigures::records(machine, periods, types, from, until);
-    for (int slot = 0; slot < starts.size(); ++slot) {
-        if (starts[slot] < end)
-            history.sums[size_t(slot)] =
-                machineFigures::sums(machine, periods, types, records, starts[slot], end);
+    QVariantList basis{moment.yesterday, machine.CycleT, machine.CycleQ, m_standards.value({}),
+                       m_standards.value(machine.Id)};
+    for (const QString &start : startStamps)
+        basis << (start < live ? start.left(8) : QString());
+
+    History &history = m_histories[machine.Id];
+    if (history.basis != basis || earliest.date() < history.firstDay) {
+        history = {.basis = basis, .firstDay = earliest.date()};
+        const Recorded recorded(machine, moment, midnightOf(history.firstDay), moment.yesterday);
+        for (QDateTime day = midnightOf(history.firstDay); day < moment.yesterday; day = day.addDays(1))
+            history.days << recorded.sums(day, day.addDays(1));
+        if (const QString from = VarnekUtiCommon::DateToStamp(earliest); from < live)
+            consumptionFigures::count(history.consumed, machine.Id, m_limitedTypes.value(machine.Id),
+                                      startStamps, from, live);
     }
-    consumptionFigures::count(history.consumed, machine.Id, m_limitedTypes.value(machine.Id), startStamps,
-                              from, until);
+    // A period that ends now begins elsewhere each time.
+    QHash<QDateTime, machineFigures::Sums> parts;
+    for (const QDateTime &start : starts) {
+        const QDateTime end = midnightOf(start.date().addDays(1));
+        if (start < moment.yesterday)
+            parts.insert(start, history.parts.contains(start)
+                                    ? history.parts.value(start)
+                                    : Recorded(machine, moment, start, end).sums(start, end));
+    }
+    history.parts = parts;
     return history;
 }
 

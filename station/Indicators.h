@@ -6,6 +6,7 @@
 #include "station/machineFigures.h"
 
 #include <QHash>
+#include <QVariant>
 #include <array>
 
 class Indicators {
@@ -14,30 +15,55 @@ public:
     // large plant some machines at a time, so that terminals need not wait.
     void tick(const QList<Mach> &machines);
     void machineChanged() { m_isOutdated = true; }
-    void machineChanged(const QString &machine, const QString &since);
+    void machineChanged(const QString &machine, const QString &since); // its records from that stamp on
 
     // The current shift, then the periods from the shortest on.
     static constexpr int slotCount = 6;
     using Slots = std::array<machineFigures::Figures, slotCount>;
 
 private:
-    // Gives the machines that have to wait for the next time.
-    QStringList computeMachines(const QList<Mach> &machines);
-    void computeAreas() const;
-    struct History {
-        QString until = {}; // stamp; empty: not read yet
-        QList<QDate> since = {};
-        std::array<machineFigures::Sums, slotCount> sums = {};
-        consumptionFigures::Sums consumed = {};
+    void beginRound(const QList<Mach> &machines);
+    struct Moment {
+        Moment();
+        QDateTime now;
+        QDateTime yesterday; // its beginning
+        QList<QDateTime> periodStarts;
+        QHash<QString, int> types; // of the time usages
     };
-    History historyOf(const Mach &machine, const QHash<QString, int> &types, const QList<QDateTime> &starts,
-                      const QString &until) const;
+    void compute(const Mach &machine, const Moment &moment);
+    void computeAreas() const;
+
+    // Of one machine in a time.
+    class Recorded {
+    public:
+        Recorded(const Mach &machine, const Moment &moment, const QDateTime &from, const QDateTime &to);
+        machineFigures::Sums sums(const QDateTime &begin, const QDateTime &end) const {
+            return machineFigures::sums(m_machine, m_periods, m_types, m_records, begin, end);
+        }
+
+    private:
+        const Mach &m_machine;
+        const QHash<QString, int> &m_types;
+        QList<Tstu> m_periods;
+        QList<machineFigures::Record> m_records;
+    };
+    struct History {
+        QVariantList basis = {}; // what it depends on beside the records
+        QDate firstDay = {};
+        QList<machineFigures::Sums> days = {};             // up to the day before yesterday
+        QHash<QDateTime, machineFigures::Sums> parts = {}; // of days, from the start of a period on
+        consumptionFigures::Sums consumed = {};            // what is history
+
+        machineFigures::Sums since(const QDateTime &start) const; // until yesterday
+    };
+    const History &historyOf(const Mach &machine, const Moment &moment, const QList<QDateTime> &starts);
 
     bool m_isOutdated = true;
     Interval m_round;
     QStringList m_left; // machines that this round has still to compute
     QHash<QString, Slots> m_figures;
     QHash<QString, History> m_histories; // by machine
+    QHash<QString, QString> m_standards; // sums that tell whether one was changed
 
     // What machines consumed is counted less often.
     Interval m_consumptionRound;

@@ -313,8 +313,15 @@ TEST_F(IndicatorsTest, AreWhatTheRecordsSay) {
     compute();
     compare();
 
+    // A standard was wrong all the time.
+    database().run(u"UPDATE z9mtp2 SET CycleT=12 WHERE Id LIKE 'M10-PRO-%'"_s);
+    for (Made &made : past[u"M10"_s].made)
+        made.cycle = made.cycle == 10 ? 12 : made.cycle;
+    compute();
+    compare();
+
     // Another period, and the next morning.
-    database().run(u"INSERT INTO z9peri (Id,Min,Nat,Id_Shift) VALUES ('MORE',100000,1,'')"_s);
+    database().run(u"INSERT INTO z9peri (Id,Min,Nat,Id_Shift) VALUES ('MORE',144000,1,'')"_s);
     compute();
     compare();
     clockwork::step(15 * 3'600'000);
