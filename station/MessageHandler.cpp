@@ -102,8 +102,10 @@ void MessageHandler::trace(const Call &call) {
          call.arguments.mid(3).join(u'|')});
 }
 
+// Who logged off at a terminal that was cut off may have come back since, and asked anew.
 void MessageHandler::dropSubscriptions(const Call &call) {
-    database::execute(u"DELETE FROM z9subs WHERE Id_Pers=? AND Occurred=''"_s, {call[0]});
+    database::execute(u"DELETE FROM z9subs WHERE Id_Pers=? AND Occurred='' AND Created<=?"_s,
+                      {call[0], stampOrNow(call.message.id.left(14))});
 }
 
 // Mail address, name, template machine, subject, text. A transaction that the server ends begins again, and

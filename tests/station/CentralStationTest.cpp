@@ -56,6 +56,14 @@ TEST_F(CentralStationTest, ExchangesMessagesInBothDirections) {
     }
 }
 
+TEST_F(CentralStationTest, WhoHasComeBackHearsOfStops) {
+    database().run(u"INSERT INTO z9subs (Id,Id_Pers,Created) VALUES ('A','ANA','20240105070000'),"
+                   "('B','BOB','20240105070000'),('C','ANA','20240105090000')"_s);
+    TerminalWire terminal(station->port(), u"T01"_s);
+    terminal.direct(u"20240105080000"_s, u"CENTRAL"_s, u"[SC]|ANA"_s);
+    EXPECT_EQ(database().run(u"SELECT Id FROM z9subs ORDER BY Id"_s), u"B\nC\n"_s);
+}
+
 TEST_F(CentralStationTest, MakesAMachinesDashboardOnce) {
     database().run(u"INSERT INTO z9mach (Id,`Desc`) VALUES ('M1','Press')"_s);
     TerminalWire terminal(station->port(), u"T01"_s);
