@@ -311,6 +311,11 @@ bool Recovery::BecomeMaster(const ServerLogin &administrator) {
 
 // The slave
 
+// Positions are domain, server and a number that grows from one transaction to the next.
+static qlonglong numberOf(const QString &position) {
+    return position.section(u'-', 2).toLongLong();
+}
+
 bool Recovery::BecomeSlave(const ServerLogin &administrator) {
     return attempt(u"Becoming Slave"_s, [&] {
         ServerConnection server(administrator, schema());
@@ -334,8 +339,10 @@ bool Recovery::BecomeSlave(const ServerLogin &administrator) {
         ReadOnly readOnly(server);
         logRows(server);     // who connects now may stay when it becomes the master
         usersCreate(server); // the master looks at its slave, too
-        if (!wasSlave)
-            server.execute(u"SET GLOBAL gtid_slave_pos="_s + sqlText(master.value(positionKey)));
+        // A copy of the master tells how far it goes: rows without a key would come twice.
+        if (const QString beginning = master.value(positionKey);
+            !wasSlave && numberOf(server.value(u"SELECT @@GLOBAL.gtid_slave_pos"_s)) < numberOf(beginning))
+            server.execute(u"SET GLOBAL gtid_slave_pos="_s + sqlText(beginning));
         follow(*own);
         writeConfiguration(server, Slave,
                            {{termKey, master.value(termKey)},

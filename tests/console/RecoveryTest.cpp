@@ -195,6 +195,12 @@ TEST_F(RecoveryTest, NothingRecordedIsLostThereAndBack) {
 // What a terminal records at the slave would be lost.
 TEST_F(RecoveryTest, AccountsAreNotFollowed) {
     startAsMaster(first);
+    // The copy has what was written since then, and says so.
+    const QString row = u"INSERT INTO z9comv VALUES ('COLOUR','red')"_s;
+    first.plant->run(row);
+    second.plant->run(row);
+    second.server.run(
+        u"SET GLOBAL gtid_slave_pos='%1'"_s.arg(first.server.run(u"SELECT @@gtid_binlog_pos"_s).trimmed()));
     startAsSlave(second);
     const auto mayRecord = [](const Side &side) {
         return side.server.run(u"SHOW GRANTS FOR terminal@'%'"_s).contains(u"INSERT"_s);
@@ -204,6 +210,7 @@ TEST_F(RecoveryTest, AccountsAreNotFollowed) {
     EXPECT_TRUE(ReportClientUserResult(first.administrator, false, message)) << message.toStdString();
     first.plant->run(u"INSERT INTO z9logs (Text) VALUES ('behind')"_s);
     EXPECT_TRUE(waitUntil([&] { return second.plant->run(u"SELECT Text FROM z9logs"_s) == "behind\n"_L1; }));
+    EXPECT_EQ(second.plant->run(u"SELECT Val FROM z9comv"_s), u"red\n"_s);
     EXPECT_TRUE(mayRecord(first));
     EXPECT_FALSE(mayRecord(second));
 
