@@ -105,30 +105,29 @@ QList<Tspe::Departure> Tspe::DeparturesOf(const QString &person, const QString &
                                                     .orderBy = u"RIGHT(MachDate,14),Id"_s});
     requireAnswer();
     QStringList others = PeMa::Load(person); // one may have come there before all these records
-    std::optional<Departure> next;
+    const QString now = VarnekUtiCommon::GetNowStamp();
+    QList<Departure> departures;
     for (const Tspe &record : records) {
         const QString place = WithoutStamp(record.MachDate), when = StampOf(record.MachDate);
+        const bool comesElsewhere = record.InOut != 0 && place != machine && !together.contains(place);
         if (when <= stamp) {
             others << place;
-            continue;
-        }
-        if (place == machine || Plan) // planned stays have their own ends
+        } else if (Plan || (when <= now && place == machine)) {
+            break; // planned stays have their own ends
+        } else if (comesElsewhere && when <= now) {
+            departures.append({machine, when});
             break;
-        if (record.InOut != 0 && !together.contains(place)) {
-            next = {machine, when};
-            break;
+        } else if (comesElsewhere) { // before, by a clock that is ahead or was set back
+            departures.append({place, VarnekUtiCommon::StampAfter(when, 1)});
         }
     }
     others.removeDuplicates();
     others.removeIf([&](const QString &place) { return place == machine || together.contains(place); });
-    QList<Departure> departures;
     for (const auto &[place, present] : PersonsOfMachines(stamp, others).asKeyValueRange()) {
         if (present.contains(person))
             departures.append({place, stamp});
     }
     requireAnswer();
-    if (next)
-        departures << *next;
     return departures;
 }
 

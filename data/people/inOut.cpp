@@ -68,10 +68,10 @@ public:
     void leavesOthers(const QString &person) {
         const QStringList ofLine = m_change.line.isEmpty() ? QStringList() : LiMa::LoadByLine(m_change.line);
         for (const auto &[machine, stamp] : m_sheet.DeparturesOf(person, m_change.machine, m_stamp, ofLine)) {
-            if (machine == m_change.machine)
-                add(machine, person, 0, stamp);
-            else
+            if (stamp == m_stamp)
                 goesOut(machine, person);
+            else
+                add(machine, person, 0, stamp);
         }
     }
 

@@ -73,6 +73,16 @@ TEST_F(CheckInTest, TakesThePlaceOfAnotherAndLeavesTheOtherMachine) {
     EXPECT_EQ(on(u"M1"_s) + u'|' + on(u"M2"_s), u"B,C|A"_s);
 }
 
+// The other terminal's clock is ahead.
+TEST_F(CheckInTest, WhoComesNowIsThere) {
+    database().run(u"UPDATE z9tspe SET MachDate='M220240506120040' WHERE Id='CM2'"_s);
+    std::optional<PersonsInOut> change = CheckIfIn_GUI(u"M3"_s, u"C"_s);
+    ASSERT_TRUE(change);
+    QString error;
+    EXPECT_TRUE(modMain::ApplyPersonsInOut(*change, now, error)) << error.toStdString();
+    EXPECT_EQ(on(u"M3"_s) + u'|' + on(u"M2"_s), u"C|"_s);
+}
+
 TEST_F(CheckInTest, WhoIsPlacedOnAFullMachineTakesTheFirstOnesPlace) {
     modMain::CrewChanges changes{.machines = {{.machine = u"M1"_s, .gone = {}, .placed = {{u"D"_s}, {1}}}},
                                  .stamp = now,
