@@ -57,8 +57,8 @@ void takeCauses(Records &records, const QString &cause, const QString &table) {
 
 } // namespace
 
-QStringList ConsumptionPeriod::tables(const QString &table) const {
-    return withHistory ? realTime::tablesSince(table, from) : QStringList{table};
+QStringList ConsumptionPeriod::tablesSince(const QString &table, const QString &stamp) const {
+    return withHistory ? realTime::tablesSince(table, stamp) : QStringList{table};
 }
 
 QList<RecordedConsumption> ConsumptionSet::LoadByPeriod(const ConsumptionPeriod &period) {
@@ -66,14 +66,15 @@ QList<RecordedConsumption> ConsumptionSet::LoadByPeriod(const ConsumptionPeriod 
     if (!period.person.isEmpty())
         condition += u" AND Id_Pers="_s + sqlText(period.person);
     const QString oldest = VarnekUtiCommon::StampAfter(realTime::before(period.from), 1);
-    const QStringList tables = period.tables(u"TsCo"_s);
-    Records records = load(tables, {.where = machineRange(period.machine, oldest, period.from) + condition,
-                                    .orderBy = u"MachDate DESC,Id DESC"_s,
-                                    .limit = 1});
+    Records records = load(period.tablesSince(u"TsCo"_s, oldest),
+                           {.where = machineRange(period.machine, oldest, period.from) + condition,
+                            .orderBy = u"MachDate DESC,Id DESC"_s,
+                            .limit = 1});
     records = records.sliced(std::max<qsizetype>(0, records.size() - 1));
     for (RecordedConsumption &previous : records)
         previous.IsPrevious = true;
-    records += load(tables, {.where = machineRange(period.machine, period.from, period.to) + condition});
+    records += load(period.tables(u"TsCo"_s),
+                    {.where = machineRange(period.machine, period.from, period.to) + condition});
     for (RecordedConsumption &record : records)
         record.ConsRate = record.Cons;
     measureTime(records);

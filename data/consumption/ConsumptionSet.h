@@ -11,7 +11,8 @@ struct ConsumptionPeriod {
     // For views of months: records that have gone to history can't be changed.
     bool withHistory = false;
 
-    QStringList tables(const QString &table) const;
+    QStringList tables(const QString &table) const { return tablesSince(table, from); }
+    QStringList tablesSince(const QString &table, const QString &stamp) const;
 };
 
 struct RecordedConsumption : Consumption {
