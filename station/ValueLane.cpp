@@ -314,8 +314,8 @@ void Chart::drawProducts() {
     close(m_known);
 }
 
-// What was made, beside what could have been made and what is expected. As in the performance only that part
-// counts of the first record which was made in this time.
+// What was made, beside what could have been made and what is expected. As in the performance the curve shows
+// only that part of the first record which was made in this time; the numbers are those of all lists.
 void Chart::drawPath() {
     const double expected = m_targets.green().OEE / 100;
     QList<std::pair<QDateTime, double>> most{{m_from, 0}};
@@ -355,10 +355,12 @@ void Chart::drawPath() {
     const auto entry = [&](const char *key, double value) {
         return word(key) + u' ' + localform::glanceText(value);
     };
-    drawLegend({{made, entry("PathControlGood", good.last().second)},
-                {target, entry("PathControlTarget", most.last().second * expected)},
-                {maximum, entry("PathControlMaximum", most.last().second)},
-                {m_colors.role(modCommon::RED), entry("PathControlBad", bad)}});
+    const auto figures = machineFigures::of(m_machine, m_periods, m_types, m_records, m_from, m_known);
+    drawLegend(
+        {{made, entry("PathControlGood", figures.goodPieces)},
+         {target, entry("PathControlTarget", figures.possiblePieces * expected)},
+         {maximum, entry("PathControlMaximum", figures.possiblePieces)},
+         {m_colors.role(modCommon::RED), entry("PathControlBad", figures.pieces - figures.goodPieces)}});
 }
 
 // --- Values in equal parts of the period

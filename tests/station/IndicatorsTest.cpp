@@ -2,6 +2,7 @@
 #include "station/Indicators.h"
 #include "comm/JsonBag.h"
 #include "core/common/Regional.h"
+#include "core/common/modCommon.h"
 #include "core/system/ProgramState.h"
 #include "data/area/OeeL.h"
 #include "data/machine/Mtb2.h"
@@ -11,8 +12,10 @@
 #include "data/people/Shif.h"
 #include "data/record/Peri.h"
 #include "platform/clock.h"
+#include "platform/regional.h"
 #include "station/ServerApi.h"
 #include "station/Settings.h"
+#include "station/ValueLane.h"
 #include "tests/support/ScratchDatabase.h"
 
 #include <random>
@@ -235,6 +238,16 @@ protected:
             good += hours->Item(hour).toDocument()->Item("good").toDouble();
             bad += hours->Item(hour).toDocument()->Item("bad").toDouble();
         }
+        const HttpReply chart =
+            ValueLane::answer({.parameters = {{u"company_id"_s, program().company.CurrentCompanyId},
+                                              {u"process"_s, machine},
+                                              {u"period_from"_s, stamp(begin)},
+                                              {u"period_to"_s, stamp(now)},
+                                              {u"width"_s, u"700"_s},
+                                              {u"height"_s, u"400"_s}}});
+        EXPECT_TRUE(chart.body.contains((modCommon::LookupLangText(u"PathControlGood"_s, u"en"_s) + u' ' +
+                                         localform::glanceText(good) + u'\'')
+                                            .toUtf8()));
         EXPECT_NEAR(good, own.good - own.bad, 1e-6);
         EXPECT_NEAR(bad, own.bad, 1e-6);
         EXPECT_NEAR(hours->Item(hours->Count()).toDocument()->Item("oeesofar").toDouble(), oee,
