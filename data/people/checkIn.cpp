@@ -72,8 +72,8 @@ void makeRoom(Roster &wanted, const QStringList &present, const QString &person,
     }
 }
 
-bool fitsLimit(const InOutQuestion &question, const QString &now, Roster &wanted, bool &confirmed) {
-    const OperatorLimit limit = limitOf(question.machine, now);
+bool fitsLimit(const InOutQuestion &question, const QString &now, const OperatorLimit &limit, Roster &wanted,
+               bool &confirmed) {
     if (limit.persons == 0 || float(wanted.persons.size()) <= limit.persons)
         return true;
     // Who leaves may always do so, even if too many stay.
@@ -174,7 +174,10 @@ bool decide(const InOutQuestion &question, const Roster &active, InOutDecision &
     const QString now = momentOf(question);
     Roster wanted = question.wanted;
     trace(u"Persons: "_s + wanted.persons.join(u','));
-    if (!fitsLimit(question, now, wanted, limitConfirmed) || !leaveOthers(question, now, wanted))
+    const OperatorLimit limit = limitOf(question.machine, now);
+    if (!CurrentPerson().HasRole(Pers::ExceedsOperatorLimit))
+        decision.most = limit.persons;
+    if (!fitsLimit(question, now, limit, wanted, limitConfirmed) || !leaveOthers(question, now, wanted))
         return false;
 
     Roster present;

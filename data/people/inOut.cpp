@@ -5,6 +5,7 @@
 #include "core/db/NamedLock.h"
 #include "core/db/requireAnswer.h"
 #include "core/db/runInTransaction.h"
+#include "core/lang/VarnekLan.h"
 #include "core/system/ProgramState.h"
 #include "data/area/LiMa.h"
 #include "data/machine/Mach.h"
@@ -152,10 +153,28 @@ void ProcessActivePersons(const QString &machine, bool update, const QString &st
     }
 }
 
+// Others may have come while somebody was asked.
+static bool areTooMany(const PersonsInOut &change, const Roster &present) {
+    const QStringList &added = change.added.persons; // also those who get another share
+    const auto coming =
+        std::ranges::count_if(added, [&](const QString &id) { return !present.persons.contains(id); });
+    const auto staying = std::ranges::count_if(present.persons, [&](const QString &id) {
+        return !change.removed.contains(id) || added.contains(id);
+    });
+    return change.most > 0 && coming > 0 &&
+           float(staying + coming) > std::max(change.most, float(change.wanted.persons.size()));
+}
+
 static bool apply(PersonsInOut &change, const QString &stamp, QString &error) {
     Records records(change, stamp);
     const Roster present = records.presentWithShares();
     compare(change, present);
+    if (areTooMany(change, present)) {
+        error = VarnekLan::GetMessageText(u"NoMoreOper"_s, change.machine,
+                                          VarnekUtiCommon::FieldToText(change.most),
+                                          present.persons.join(u", "_s));
+        return false;
+    }
     for (const QString &person : std::as_const(change.removed)) {
         // Who gets another share stays.
         if (change.added.persons.contains(person) || !present.persons.contains(person))

@@ -28,6 +28,7 @@ struct PersonsInOut {
     bool onlyPerson = false;    // nobody else comes or goes
     std::optional<Roster> base; // who was there when it was decided; nothing: who is there now
     Roster wanted;              // who is to be there
+    float most = 0;             // nobody comes when more are there by then; 0: any number
     QStringList removed;
     Roster added;
 };

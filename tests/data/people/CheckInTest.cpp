@@ -73,6 +73,18 @@ TEST_F(CheckInTest, TakesThePlaceOfAnotherAndLeavesTheOtherMachine) {
     EXPECT_EQ(on(u"M1"_s) + u'|' + on(u"M2"_s), u"B,C|A"_s);
 }
 
+TEST_F(CheckInTest, NobodyTakesAPlaceThatAnotherHasTakenMeanwhile) {
+    database().run(u"DELETE FROM z9tspe WHERE Id='BM1'"_s);
+    become(u"C"_s, {});
+    std::optional<PersonsInOut> change = CheckIfIn_GUI(u"M1"_s, u"C"_s);
+    ASSERT_TRUE(change);
+    there(u"M1"_s, u"B"_s, u"A,B"_s, 9);
+    QString error;
+    EXPECT_FALSE(modMain::ApplyPersonsInOut(*change, now, error));
+    EXPECT_EQ(error, u"M1 allows no more than 2 operators. Checked in: A, B."_s);
+    EXPECT_EQ(on(u"M1"_s) + u'|' + on(u"M2"_s), u"A,B|C"_s);
+}
+
 // The other terminal's clock is ahead.
 TEST_F(CheckInTest, WhoComesNowIsThere) {
     database().run(u"UPDATE z9tspe SET MachDate='M220240506120040' WHERE Id='CM2'"_s);
