@@ -173,7 +173,7 @@ bool Client::download(const QString &address, const QString &fileName, TimeLimit
     };
     if (file.open(QIODevice::WriteOnly)) {
         const Reply reply = perform({.address = address, .limits = limits}, sink);
-        if (reply.ok() && file.commit())
+        if (reply.ok() && file.flush() && file.commit()) // only flush() notices a full disk
             return true;
     }
     file.cancelWriting();

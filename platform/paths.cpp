@@ -107,7 +107,10 @@ bool makePrivateFolder(const QString &path) {
 
 bool write(const QString &path, const QByteArray &content) {
     QSaveFile file(toOpen(path));
-    return file.open(QIODevice::WriteOnly) && file.write(content) == content.size() && file.commit();
+    // Without flush() it would not notice that the disk is full, and an empty file would take the former
+    // one's place.
+    return file.open(QIODevice::WriteOnly) && file.write(content) == content.size() && file.flush() &&
+           file.commit();
 }
 
 } // namespace paths

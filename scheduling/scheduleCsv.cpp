@@ -105,7 +105,8 @@ QStringList modGUI_Uti::ScheduleRowsToCsv(const QStringList &rows) {
 bool modGUI_Uti::WriteLinesToFile(const QString &path, const QStringList &lines, QString *error) {
     QSaveFile file(path); // the former one stays when this one can't be completed
     const QByteArray bytes = bytesOf(lines.isEmpty() ? QString() : lines.join("\r\n"_L1) + "\r\n"_L1);
-    if (file.open(QIODevice::WriteOnly) && file.write(bytes) == bytes.size() && file.commit())
+    if (file.open(QIODevice::WriteOnly) && file.write(bytes) == bytes.size() && file.flush() &&
+        file.commit()) // only flush() notices a full disk
         return true;
     if (error)
         *error = file.errorString();

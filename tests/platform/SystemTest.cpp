@@ -8,7 +8,9 @@
 #include <QProcess>
 #include <QTemporaryDir>
 #include <QThread>
+#include <csignal>
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 #include <unistd.h>
 
 using namespace Qt::StringLiterals;
@@ -42,6 +44,25 @@ TEST(Registry, ChoosesTheTypeByTheValue) {
     registry::makeKey(Root::Machine, u"Software\\Empty"_s);
     EXPECT_TRUE(registry::keyExists(Root::Machine, u"Software\\Empty"_s));
     registry::useFolder({});
+}
+
+// A file that may grow no more fails as one on a full disk does.
+TEST(Paths, AFullDiskLeavesTheFormerFile) {
+    const QTemporaryDir folder;
+    const QString path = folder.filePath(u"accounts.ini"_s);
+    ASSERT_TRUE(paths::write(path, "password"));
+    const auto former = std::signal(SIGXFSZ, SIG_IGN);
+    rlimit limit{};
+    ASSERT_EQ(getrlimit(RLIMIT_FSIZE, &limit), 0);
+    const rlimit full{0, limit.rlim_max};
+    ASSERT_EQ(setrlimit(RLIMIT_FSIZE, &full), 0);
+    const bool isWritten = paths::write(path, "changed");
+    setrlimit(RLIMIT_FSIZE, &limit);
+    std::signal(SIGXFSZ, former);
+    EXPECT_FALSE(isWritten);
+    QFile file(path);
+    EXPECT_TRUE(file.open(QIODevice::ReadOnly));
+    EXPECT_EQ(file.readAll(), "password");
 }
 
 TEST(Identity, NeedsBothMachineAndUser) {
