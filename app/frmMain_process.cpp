@@ -8,6 +8,7 @@
 #include "core/common/Regional.h"
 #include "core/common/VarnekUtiCommon.h"
 #include "core/common/modCommon.h"
+#include "core/db/runInTransaction.h"
 #include "core/lang/VarnekLan.h"
 #include "core/localstore/VarnecPDB.h"
 #include "core/system/ProgramState.h"
@@ -22,6 +23,8 @@
 #include "data/people/rights.h"
 #include "data/quality/MeasSet.h"
 #include "data/quality/Spca.h"
+#include "data/record/Regi.h"
+#include "data/record/presentStamp.h"
 #include "data/recordChanges.h"
 #include "platform/clock.h"
 #include "platform/regional.h"
@@ -305,14 +308,15 @@ void frmMain::CheckSpcDataRequired(const QString &machine, const QString &produc
     constexpr int onEvents = 10; // minutes
     const QString required = Macs::SPCReqGet(machine);
     const QString programId = required.section(u'-', 1, 1), code = required.section(u'-', 2, 2);
-    const QList<Meas> measures = MeasSet::LoadByProdProgProc(product, programId, machine);
+    const QDateTime now = Regional::SafeNow();
+    const QList<Meas> measures =
+        MeasSet::LoadByProdProgForCombos(product, programId, machine, VarnekUtiCommon::DateToStamp(now));
     const auto measure = std::find_if(measures.begin(), measures.end(), [&](const Meas &one) {
         return one.Id.section(u'-', 0, 2) == required;
     });
     if (measure == measures.end() || (measure->Every == 0 && measure->Events == 0))
         return;
     const int minutes = measure->Every != 0 ? measure->Every : onEvents;
-    const QDateTime now = Regional::SafeNow();
     Spca alert;
     const bool isOpen =
         alert.SearchJust({.Type = Spca::ToJustify,
@@ -322,7 +326,7 @@ void frmMain::CheckSpcDataRequired(const QString &machine, const QString &produc
                           .Id_Meas = code},
                          VarnekUtiCommon::DateToStamp(now.addSecs(-qint64(slack * minutes * 60))),
                          VarnekUtiCommon::DateToStamp(now)) &&
-        alert.Params.isEmpty();
+        alert.Params.isEmpty() && alert.Done == 0; // the live row may not know yet that it was taken
     if (!isOpen)
         return;
     const ScopedValue asking(m_skipActivation, true);
@@ -332,7 +336,16 @@ void frmMain::CheckSpcDataRequired(const QString &machine, const QString &produc
             the<frmEnterNumber>()
                 .InputForm({.prompt = VarnekLan::GetMessageText(u"SPCDataRequired"_s, machine, required)})
                 .text;
-    if (!reason.isEmpty() && !Spca::JustifyAlert(alert.Id, reason))
+    if (reason.isEmpty())
+        return;
+    // Charts show it where the sample is missing.
+    Regi message;
+    message.Level = Regi::SpcMissingData;
+    message.DateTime = modMain::PresentStamp(machine);
+    message.Id_Mach = machine;
+    message.Subject = machine + u'-' + required + u": "_s + reason;
+    message.Destination = CurrentPerson().SPCGetResp();
+    if (!runInTransaction([&] { return Spca::JustifyAlert(alert.Id, reason) && message.Insert(); }))
         record::tellRefused(u"SPCa"_s);
 }
 

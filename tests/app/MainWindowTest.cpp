@@ -414,7 +414,8 @@ TEST_F(MainWindowTest, ShowsTheMachineThatAnotherWindowHasChosen) {
 TEST_F(MainWindowTest, AsksWhyMeasuresAreMissing) {
     const QString now = VarnekUtiCommon::GetNowStamp();
     database().run(u"UPDATE z9macs SET SPC0_Col=7,SPCReq='HOUS100-DIM-D1',Id_Prod='HOUS100' WHERE Id='IM01';"
-                   "INSERT INTO z9meas (Id,Id_Mach,Every) VALUES ('HOUS100-DIM-D1-20200101000000','IM01',30);"
+                   "INSERT INTO z9meas (Id,Id_Mach,Every) VALUES ('HOUS100-DIM-D1-20190101000000','IM01',0),"
+                   "('HOUS100-DIM-D1-20200101000000','IM01',30);"
                    "INSERT INTO z9spca (Id,DateTime,Type,Id_Proc,Id_Prod,Id_Prog,Id_Meas) VALUES "
                    "('A','%1',9,'IM01','HOUS100','DIM','D1')"_s.arg(VarnekUtiCommon::StampAfter(now, -600)));
     window().LogOut(true);
@@ -436,6 +437,8 @@ TEST_F(MainWindowTest, AsksWhyMeasuresAreMissing) {
     touch(u"IM01"_s);
     EXPECT_TRUE(hand::waitUntil(
         [] { return database().run(u"SELECT Params FROM z9spca"_s).trimmed() == u"Gauge broken"_s; }));
+    EXPECT_EQ(database().run(u"SELECT Subject FROM z9regi WHERE Level=9 AND Id_Mach='IM01'"_s).trimmed(),
+              u"IM01-HOUS100-DIM-D1: Gauge broken"_s);
 }
 
 // Measured values are a chart; what stands there leads on.

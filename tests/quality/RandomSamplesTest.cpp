@@ -2,6 +2,7 @@
 // is measured change, the central station asks for samples, and connections break.
 #include "data/quality/MeasSet.h"
 #include "data/quality/MeasureSeries.h"
+#include "platform/regional.h"
 #include "quality/frmLocateSPC.h"
 #include "quality/frmSPCData.h"
 #include "station/dueMeasures.h"
@@ -45,6 +46,7 @@ protected:
                                    product, QString(measure).replace(u"',"_s, u"-20240101000000'),"_s)));
         }
         EXPECT_TRUE(openCompany());
+        localform::setDecimalSymbol(u","_s);
         clockwork::freezeAt(clockwork::localNow().addSecs(2)); // the plant's last record is of this second
         Spcd::askWhy = {};
         for (const auto &[inspector, id] : {std::pair(&people[0], u"SHORVAT"_s), {&people[1], u"TWEBER"_s}}) {
@@ -60,6 +62,7 @@ protected:
                            "IF (SELECT n FROM fault)=0 THEN KILL CONNECTION_ID(); END IF; END"_s.arg(change));
     }
     ~RandomSamplesTest() override {
+        localform::setDecimalSymbol({});
         for (const QString &change : changes)
             database().run(u"DROP TRIGGER `%1`"_s.arg(change));
         database().run(u"DROP TABLE fault"_s);
@@ -69,7 +72,7 @@ protected:
         return rows(u"SELECT COUNT(*) FROM z9spcd WHERE "_s + condition).toInt();
     }
     int below(int limit) { return int(random() % unsigned(limit)); }
-    QString nextValue() { return QString::number(++typed * 0.0004, 'f', 4); } // each one is another
+    QString nextValue() { return localform::fixedText(++typed * 0.0004, 4); } // each one is another
 
     // --- What people do
 
@@ -120,7 +123,8 @@ protected:
             one.window.entryTaken(SelectSPCIssue, u"wear"_s);
             one.press("cmdAccept");
         }
-        EXPECT_EQ(rows(u"SELECT Id2,SubGroup,Id_Author FROM z9spcd WHERE Value="_s + value),
+        EXPECT_EQ(rows(u"SELECT Id2,SubGroup,Id_Author FROM z9spcd WHERE Value="_s +
+                       QString(value).replace(u',', u'.')),
                   (sample + QStringList(one.person.Id)).join(u'\t'));
     }
     void look(bool deletes) {
@@ -142,7 +146,7 @@ protected:
             if (!list.cellText(row, 7).isEmpty())
                 shown << list.cellText(row, 7) + u' ' + list.cellText(row, 8);
         }
-        EXPECT_EQ(shown, figures(key.first(4).join(u'-')));
+        EXPECT_EQ(shown, figures(key.first(4).join(u'-')).replaceInStrings(u"."_s, u","_s));
         if (deletes && list.rows() > 1) {
             hand::click(list, list.cellRect(1, 6).center());
             emit hand::control<TarskButton>(search, u"cmdDelete"_s).clicked();
