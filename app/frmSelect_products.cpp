@@ -4,6 +4,7 @@
 #include "core/db/runInTransaction.h"
 #include "core/lang/VarnekLan.h"
 #include "core/system/ProgramState.h"
+#include "core/ui/grids.h"
 #include "data/machine/Macs.h"
 #include "data/machine/Mtp2.h"
 #include "data/machine/productStandards.h"
@@ -95,6 +96,8 @@ void frmSelect::fillProducts() {
                                                         filter, wanted.refresh)
                        : Prod::LoadForSelectionNotFiltered(filter);
     }
+    if (products.isEmpty())
+        VarnekUti::TellUnanswered({});
     for (const MachineProduct &product : std::as_const(products))
         AddToChoices({.id = product.Id,
                       .description = product.Desc,

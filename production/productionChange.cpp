@@ -97,16 +97,17 @@ bool store(const ChangedProduction &change) {
     const modFields::FieldsState entered = modFields::fieldsState();
     for (int leftOut = 0;;) {
         int failed = 0;
-        const bool isStored = runInTransaction([&] {
+        QString reason;
+        const auto steps = [&] {
             modFields::fieldsState() = entered;
             failed = failingStep(change, leftOut);
             return failed == 0;
-        });
-        if (isStored)
+        };
+        if (runInTransaction(steps, &reason))
             return true;
         modFields::fieldsState() = entered;
         if (failed != Orders) // they are right soon
-            tellNotSaved(names.value(failed, u"ImputProduct"_s));
+            tellNotSaved(names.value(failed, u"ImputProduct"_s), {}, reason);
         if (!(failed & (OfConsumption | Orders)))
             return false;
         leftOut |= failed;
@@ -375,7 +376,10 @@ bool removeAll(const Tspr &record, const QList<tsio> &movements, int prodType, b
     if (!withOrder)
         return orderQuantities::countLater(counted);
     failed.clear();
-    return orderQuantities::takeAway(counted);
+    if (!orderQuantities::takeAway(counted))
+        return false;
+    failed = u"ImputProduct"_s;
+    return true;
 }
 
 } // namespace
@@ -411,14 +415,16 @@ DeleteResult DeleteProduction(const Tspr &record, int prodType, bool isReported)
         tellNotSaved(u"ImputProduct"_s);
         return DeleteResult::Failed;
     }
-    QString failed;
+    QString failed, reason;
     const auto remove = [&](bool withOrder) {
-        return runInTransaction([&] { return removeAll(record, movements, prodType, withOrder, failed); });
+        failed = u"ImputProduct"_s; // if not even a transaction begins
+        return runInTransaction([&] { return removeAll(record, movements, prodType, withOrder, failed); },
+                                &reason);
     };
     if (remove(true) || (failed.isEmpty() && remove(false))) {
         correctLinkedMachines(record, {});
         return DeleteResult::Deleted;
     }
-    tellNotSaved(failed);
+    tellNotSaved(failed, {}, reason);
     return keepAll();
 }

@@ -62,9 +62,10 @@ bool RefusesOrderNumber(const QString &orderId) {
     return true;
 }
 
-void tellNotSaved(const QString &what, const QString &detail) {
+void tellNotSaved(const QString &what, const QString &detail, const QString &reason) {
     VarnekLan::ShowMessage(u"3"_s, VarnekLan::TranslateText(u"Update"_s) + detail,
-                           VarnekLan::TranslateText(what).toLower());
+                           VarnekLan::TranslateText(what).toLower() +
+                               (reason.isEmpty() ? QString() : u": "_s + reason));
 }
 
 bool tellGone() {

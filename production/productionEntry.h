@@ -96,7 +96,7 @@ bool RefusesOrderNumber(const QString &orderId);
 // The database did not tell what decides about a record.
 void tellNoAnswer(const RunTimeError &failure);
 // "3": what could not be saved. detail: which of several.
-void tellNotSaved(const QString &what, const QString &detail = {});
+void tellNotSaved(const QString &what, const QString &detail = {}, const QString &reason = {});
 // Of a record that could not be read. True: somebody else has deleted it.
 bool tellGone();
 

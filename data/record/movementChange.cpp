@@ -62,11 +62,12 @@ modInterfaceClient::StockMovement reportOf(const tsio &movement, const MovementC
 }
 
 // The result of a step that failed names what could not be stored; empty: somebody else was faster.
-void tellNotStored(const QString &key) {
+void tellNotStored(const QString &key, const QString &reason = {}) {
     if (key.isEmpty())
         VarnekLan::ShowMessage(u"ChangedElsewhere"_s);
     else
-        record::tellRefused(VarnekLan::TranslateText(key).toLower());
+        record::tellRefused(VarnekLan::TranslateText(key).toLower() +
+                            (reason.isEmpty() ? QString() : u": "_s + reason));
 }
 
 // Nobody else changes it until the end of the transaction. While the ERP system is asked it has no quantity.
@@ -148,7 +149,8 @@ bool AddMovement(tsio &movement, const MovementChange &how, const NewFields &fie
     movement.Id_Author = program().person.Id;
     movement.Created = VarnekUtiCommon::GetNowStamp();
     QString failed;
-    const bool isStored = runInTransaction([&] {
+    QString reason;
+    const auto steps = [&] {
         if (how.isRecorded && !isOwnerThere(movement, failed))
             return false;
         failed = u"Fields"_s;
@@ -157,10 +159,10 @@ bool AddMovement(tsio &movement, const MovementChange &how, const NewFields &fie
         failed = u"TheRelations"_s;
         return withOrders(movement, how, targetReached, [&] { return record::sendNew(movement); }) &&
                (!booksConsumption() || Consumption::CreateByLink(causeOf(movement)));
-    });
-    if (isStored)
+    };
+    if (runInTransaction(steps, &reason))
         return true;
-    tellNotStored(failed);
+    tellNotStored(failed, reason);
     if (isReported)
         takeBack(performance, movement.Id_Sync);
     return false;

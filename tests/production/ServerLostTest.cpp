@@ -1,4 +1,5 @@
 // The database server goes away while an operator records: what was typed counts once, when it is back.
+#include "app/frmSelect.h"
 #include "consumption/frmTimeCons.h"
 #include "core/common/Regional.h"
 #include "core/lang/VarnekLan.h"
@@ -140,4 +141,14 @@ TEST_F(ServerLostTest, NoPageShowsAMachineThatCannotBeRead) {
         EXPECT_EQ(hand::control<ui::Label>(*page, u"lblMachine"_s).caption(), title);
     plant.run(u"RENAME TABLE elsewhere TO z9mach"_s);
     EXPECT_EQ(showAll(u"PK02"_s), 3);
+}
+
+TEST_F(ServerLostTest, AnEmptyListOfScrapIsExplained) {
+    frmTimeProduct window;
+    window.load();
+    ASSERT_TRUE(window.ShowIt({.machine = u"PK01"_s}));
+    plant.run(u"RENAME TABLE z9mtp2 TO elsewhere"_s);
+    emit hand::control<TarskButton>(window, u"cmdIns1Scra"_s).clicked();
+    EXPECT_EQ(told.last(), away());
+    the<frmSelect>().hide();
 }
