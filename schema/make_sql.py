@@ -86,7 +86,7 @@ def table_sql(tables, code, create="CREATE TABLE"):
                      "\n) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci;" for name in numbered(code))
 
 
-def added_columns_sql(tables, code):
+def added_sql(tables, code):
     """Each in its place, since rows are copied from table to table whole."""
     rows = tables[code]
     rows = tables[rows[0]["type"].removeprefix("like ")] if rows[0]["column"] == "*" else rows
@@ -95,6 +95,7 @@ def added_columns_sql(tables, code):
                if row["default"] != "auto"]
     # Once they had to be filled.
     changes += [f"MODIFY {column_sql(row)}" for row in rows if row["type"].endswith(" null")]
+    changes += [key.replace("KEY", "ADD KEY IF NOT EXISTS", 1) for key in keys_sql(rows) if key.startswith("KEY")]
     return "\n".join(f"ALTER TABLE `{real_name(name)}`\n  " + ",\n  ".join(changes) + ";" for name in numbered(code))
 
 
@@ -126,7 +127,7 @@ def additions():
     statements = {"directory": [], "company": []}
     for code in tables:
         statements["directory" if code.startswith(DIRECTORY) else "company"] += [
-            table_sql(tables, code, "CREATE TABLE IF NOT EXISTS"), added_columns_sql(tables, code)]
+            table_sql(tables, code, "CREATE TABLE IF NOT EXISTS"), added_sql(tables, code)]
     # The client may take the file for Latin text, depending on where it runs.
     statements["company"] += ["SET NAMES utf8mb4;", *renewed_texts_sql()]
     return {name: "\n".join(texts) + "\n" for name, texts in statements.items()}

@@ -4,6 +4,8 @@
 #include "core/common/VarnekUtiCommon.h"
 #include "core/db/keyRange.h"
 #include "core/localstore/modDatabases.h"
+#include "data/quality/Spca.h"
+#include "data/record/erpLedger.h"
 #include "station/Settings.h"
 #include "station/database.h"
 
@@ -57,12 +59,30 @@ qsizetype moveOrders(const QString &oldest) {
 QString hasNoOwner(const QString &table) {
     static const QHash<QString, QStringList> owners{
         {u"TSIO"_s, {u"Sche"_s, u"TSPR"_s}},
-        {u"PrFi"_s, {u"Sche"_s, u"TSPR"_s, u"TSIO"_s, u"TSST"_s, u"TSSV"_s}}};
+        {u"PrFi"_s, {u"Sche"_s, u"TSPR"_s, u"TSIO"_s, u"TSST"_s, u"TSSV"_s}},
+        {u"ErpL"_s, {u"TSPR"_s, u"TSIO"_s, u"TSTU"_s}}};
+    const QString id = (table == u"ErpL" ? u"SUBSTRING(%1.Link,5)"_s : u"%1.Id2"_s).arg(sqlTable(table));
     QString condition;
     for (const QString &owner : owners.value(table))
-        condition +=
-            u" AND NOT EXISTS (SELECT 1 FROM %1 o WHERE o.Id=%2.Id2)"_s.arg(sqlTable(owner), sqlTable(table));
+        condition += u" AND NOT EXISTS (SELECT 1 FROM %1 o WHERE o.Id=%2)"_s.arg(sqlTable(owner), id);
     return condition;
+}
+
+// What both sides agree about, of records that nobody corrects any more.
+qsizetype moveReports(const QString &oldest) {
+    return moveRows(
+        u"ErpL"_s, u"Id"_s,
+        holdIdsOf(u"SELECT Id FROM z9erpl WHERE State IN (%1,%2) AND Modified<%3"_s.arg(
+                      QString::number(ErpL::Held), QString::number(ErpL::TakenBack), sqlText(oldest)) +
+                  hasNoOwner(u"ErpL"_s)));
+}
+
+// Each sample is asked for. Once it is there, that says nothing more unless somebody had to explain it.
+qsizetype deleteRequests(const QString &oldest) {
+    return database::execute(
+        u"DELETE FROM z9spca WHERE DateTime<? AND Type=? AND Done=1 AND Params='' LIMIT "_s +
+            QString::number(atOnce),
+        {oldest, int(Spca::ToJustify)});
 }
 
 // What a machine has recorded last tells how things are now, and stays however old it is.
@@ -91,7 +111,8 @@ qsizetype deleteLog() {
 History::History() : m_clockLead(clockwork::clockLead()) {}
 
 QList<History::Step> History::allSteps() {
-    QList<Step> steps{{u"Logs"_s, {}}, {u"Sche"_s, {}}, {u"Regi"_s, {}}, {u"SPCD"_s, {}}};
+    QList<Step> steps{{u"Logs"_s, {}}, {u"Sche"_s, {}}, {u"Regi"_s, {}},
+                      {u"SPCD"_s, {}}, {u"SPCa"_s, {}}, {u"ErpL"_s, {}}};
     for (EdbRows machines({.table = u"Mach"_s, .fields = u"Id"_s}); machines; machines.next()) {
         for (const char *table : {"TSTU", "TSTF", "TSPR", "TsPe", "TsPF", "TsTe", "Envi", "TSIO", "PrFi",
                                   "CtFi", "TsCo", "TsTc", "Ctrl"})
@@ -108,6 +129,10 @@ qsizetype History::work(const Step &step, const QDateTime &present) {
         return deleteLog();
     if (step.table == u"Sche")
         return moveOrders(oldest);
+    if (step.table == u"SPCa")
+        return deleteRequests(oldest);
+    if (step.table == u"ErpL")
+        return moveReports(oldest);
     const QString moment = step.table == u"SPCD" ? u"RIGHT(Id2,14)"_s : u"DateTime"_s;
     return moveRows(
         step.table, u"Id"_s,

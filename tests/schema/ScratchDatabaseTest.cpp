@@ -35,27 +35,31 @@ TEST_F(ScratchDatabaseTest, DatabasesOfEarlierVersionsAreBroughtUpToDate) {
         EXPECT_TRUE(file.open(QIODevice::ReadOnly));
         return QString::fromUtf8(file.readAll());
     };
-    const auto columns = [&] {
+    const auto structure = [&] {
+        const QString schemas = u"TABLE_SCHEMA IN ('%1','%2') ORDER BY 1,2,3"_s.arg(
+            database().companySchema(), database().directorySchema());
         return database().run(
             u"SELECT TABLE_SCHEMA,TABLE_NAME,ORDINAL_POSITION,COLUMN_NAME,COLUMN_TYPE,IS_NULLABLE,"
-            "COLUMN_DEFAULT FROM information_schema.COLUMNS WHERE TABLE_SCHEMA IN ('%1','%2') "
-            "ORDER BY 1,2,3"_s.arg(database().companySchema(), database().directorySchema()));
+            "COLUMN_DEFAULT FROM information_schema.COLUMNS WHERE %1;"
+            "SELECT DISTINCT TABLE_SCHEMA,TABLE_NAME,INDEX_NAME FROM information_schema.STATISTICS WHERE %1"_s
+                .arg(schemas));
     };
-    const QString present = columns();
+    const QString present = structure();
     database().run(u"ALTER TABLE z9mach DROP COLUMN Man; ALTER TABLE z9tspr_h DROP COLUMN Id_Sync;"
                    "ALTER TABLE z9sche_3 DROP COLUMN EstiMethod; ALTER TABLE z9caut_a DROP COLUMN LastUpdate;"
-                   "DROP TABLE z9erpl; ALTER TABLE `%1`.comp MODIFY DBPort int unsigned NOT NULL DEFAULT 0;"
+                   "DROP TABLE z9erpl; ALTER TABLE z9spca DROP KEY IX4; ALTER TABLE `%1`.comp MODIFY DBPort "
+                   "int unsigned NOT NULL DEFAULT 0;"
                    "INSERT INTO z9mach (Id) VALUES ('M1');"
                    "INSERT INTO z9lang (Id,Type,en,de) VALUES ('ForceToUpdate',36,'',''),"
                    "('chkPropagateRes',0,'Propagate to scrap and rework','Eigenes'),"
                    "('8',0,'NO ACCESS. Please check the user and the password.','')"_s.arg(
                        database().directorySchema()));
-    ASSERT_NE(columns(), present);
+    ASSERT_NE(structure(), present);
     for (int run = 0; run < 2; ++run) {
         database().run(u"SET NAMES latin1;"_s + read(u"additions.sql"_s)); // as from a console without UTF-8
         database().run(u"USE `%1`; "_s.arg(database().directorySchema()) +
                        read(u"directory_additions.sql"_s));
-        EXPECT_EQ(columns(), present);
+        EXPECT_EQ(structure(), present);
     }
     EXPECT_EQ(database().run(u"SELECT Id FROM z9mach"_s), u"M1\n"_s);
     const QString texts = database().run(u"SELECT en,de FROM z9lang WHERE Id='chkPropagateRes'"_s);

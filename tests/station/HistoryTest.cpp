@@ -59,3 +59,27 @@ TEST_F(HistoryTest, WhatSomebodyChangesMeanwhileIsNotLost) {
               u"A\t0.0004\nB\t2\nC\t3\n"_s);
     database().run(u"ALTER TABLE z9sche DROP Own"_s);
 }
+
+// The ERP system's reports follow their record unless something is still to be done about them. Of requests
+// for samples stay those that somebody has explained, or has yet to.
+TEST_F(HistoryTest, WhatIsSettledGoesWithItsRecords) {
+    database().run(
+        u"INSERT INTO z9mach (Id) VALUES ('M1');"
+        "INSERT INTO z9macs (Id,Id_TUSince) VALUES ('M1','20240515080000');"
+        "INSERT INTO z9tspr (Id,MachDate) VALUES ('A','M120240101080000'),('C','M120240515080000');"
+        "INSERT INTO z9erpl (Id,Link,State,Modified) VALUES ('1','TSPRA',0,'20240101080000'),"
+        "('2','TSPRA',2,'20240101080000'),('3','TSPRC',0,'20240101080000');"
+        "INSERT INTO z9spca (Id,DateTime,Type,Done,Params) VALUES ('1','20240101080000',9,1,''),"
+        "('2','20240101080000',9,1,'why'),('3','20240101080000',9,0,''),('4','20240101080000',7,1,''),"
+        "('5','20240515080000',9,1,'')"_s);
+    at(u"20240515"_s);
+    History history;
+    for (int round = 0; round < 2; ++round) {
+        EXPECT_EQ(movedBy(history), u"A"_s);
+        clockwork::step(3'600'000);
+    }
+    EXPECT_EQ(database().run(u"SELECT GROUP_CONCAT(Id) FROM z9erpl_h UNION ALL "
+                             "SELECT GROUP_CONCAT(Id ORDER BY Id) FROM z9erpl UNION ALL "
+                             "SELECT GROUP_CONCAT(Id ORDER BY Id) FROM z9spca"_s),
+              u"1\n2,3\n2,3,4,5\n"_s);
+}
