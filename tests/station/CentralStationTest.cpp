@@ -463,7 +463,8 @@ protected:
         database().run(u"DELETE FROM z9conf"_s);
         database().fillWithExamplePlant();
         // What writes records by itself.
-        database().run(u"DELETE FROM z9conf WHERE Var IN ('Simulation','Envision');DELETE FROM z9caut"_s);
+        database().run(
+            u"DELETE FROM z9conf WHERE Var IN ('Simulation','Envision');DELETE FROM z9caut;DELETE FROM z9meas"_s);
         station->start();
         modDatabases::CheckOptions(true);
         EXPECT_TRUE(modDatabases::KeepCopies(true));
