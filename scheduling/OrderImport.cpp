@@ -166,6 +166,7 @@ void OrderImport::checkProduct(Row &row) {
     product = inCapitals(product.trimmed()).replace(u'-', u'/');
     const std::optional<Prod> found = product.isEmpty() ? std::nullopt : known(m_products, product);
     row.refuseIf(!found, ProductId);
+    row.refuseIf(ChangeRecord::hasSeparator(product), ProductId, forbidden()); // nobody could record it
     row.product = found.value_or(Prod());
     product = row.product.Id;
     row[TimeUsage] = row[TimeUsage].trimmed();

@@ -1,5 +1,6 @@
 #include "core/common/ChangeRecord.h"
 
+#include "core/lang/VarnekLan.h"
 #include "platform/plainDigits.h"
 
 #include <cmath>
@@ -57,7 +58,8 @@ QString ChangeRecord::percentEncoded(const QString &text) {
 
 QString ChangeRecord::checkedKey(const QString &id) {
     if (m_error.isEmpty() && hasSeparator(id))
-        m_error = m_table + u": \""_s + withBlanks(id) + u"\" (# | ~)"_s;
+        m_error = VarnekLan::GetMessageText(u"22"_s, u"%1 \"%2\""_s.arg(m_table, id),
+                                            VarnekLan::TranslateText(u"IncorrectCharacter"_s) + u"# | ~"_s);
     return id;
 }
 

@@ -35,6 +35,10 @@ QStringList stockFieldTexts(const QString &product, const QList<StockQuantity> &
     QStringList texts;
     for (const QString &id : ids) {
         modFields::fields() = values.value(id);
+        for (Field &field : modFields::fields()) {
+            for (QString &text : field.ValueTexts)
+                text = ChangeRecord::withBlanks(text); // as what is made of it will be recorded
+        }
         texts << modFields::GetFieldValuesByTypeText(true);
     }
     return texts;
@@ -42,9 +46,12 @@ QStringList stockFieldTexts(const QString &product, const QList<StockQuantity> &
 
 QList<StockQuantity> movedStock(const StockMoves &moves, const QString &product, const QString &from,
                                 const QStringList &ofLots) {
+    QString recorded = u"c.Val"_s;
+    for (const QChar separator : u"#|~\t"_s)
+        recorded = u"REPLACE(%1,'%2',' ')"_s.arg(recorded, separator);
     const auto isOfLots = [&](const QString &age) {
-        return u"EXISTS (SELECT 1 FROM z9prfi%1 v JOIN z9prfi c ON c.Id_Field=v.Id_Field AND c.Val=v.Val "
-               "WHERE v.Id2=t.Id AND c.Id2 IN (%2))"_s.arg(age, sqlTextList(ofLots));
+        return u"EXISTS (SELECT 1 FROM z9prfi%1 v JOIN z9prfi c ON c.Id_Field=v.Id_Field AND v.Val IN "
+               "(c.Val,%2) WHERE v.Id2=t.Id AND c.Id2 IN (%3))"_s.arg(age, recorded, sqlTextList(ofLots));
     };
     const auto select = [&](const QString &age) {
         QString condition = moves.condition;

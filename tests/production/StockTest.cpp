@@ -122,7 +122,8 @@ TEST_F(StockTest, WhatWasMadeSinceKeepsItsLot) {
               u"5\tL-new [b]"_s);
 }
 
-// Made, used, planned and counted half a year ago.
+// Made, used, planned and counted half a year ago, the latter by a system that writes what no record can
+// hold.
 TEST_F(StockTest, WhatHasGoneToHistoryStillCounts) {
     const QString now = VarnekUtiCommon::GetNowStamp();
     const auto ago = [&](int days) { return VarnekUtiCommon::StampAfter(now, -days * 24 * 3600); };
@@ -136,7 +137,7 @@ TEST_F(StockTest, WhatHasGoneToHistoryStillCounts) {
         "('M1','IM01%2','P1',2,'PA66',50),('M2','IM01%3','P2',1,'PA66',30.0004);"
         "INSERT INTO z9prfi (Id,Id2,Id_Field,MachDate,Val) SELECT "
         "CONCAT('V',o.Id),o.Id,f.Id,o.MachDate,o.Val "
-        "FROM z9prof f JOIN (SELECT 'S1' Id,'' MachDate,'Ø 高''1' Val UNION SELECT 'S2','','other' UNION "
+        "FROM z9prof f JOIN (SELECT 'S1' Id,'' MachDate,'Ø#高''1' Val UNION SELECT 'S2','','other' UNION "
         "SELECT 'P1','IM01%2','Ø 高''1' UNION SELECT 'O1','IM01%2','Ø 高''1' UNION "
         "SELECT 'M2','IM01%3','ø 高''1') o WHERE f.Id2='PA66' AND f.Var='LOT'"_s.arg(ago(200), ago(180),
                                                                                      ago(150), ago(10)));

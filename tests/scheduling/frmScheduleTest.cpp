@@ -533,14 +533,17 @@ TEST_F(PlanTest, ImportsOrdersFromAFile) {
     };
     form.ShowIt({.line = u"L1"_s});
     search();
+    database().run(u"INSERT INTO z9prod (Id) VALUES ('P#1')"_s); // by another system
     // A-10 is replaced; B-10 is only scheduled, C-10 has ended.
     messages.answers = {VarnekLan::No};
     import({row(u"a-10"_s, u"new"_s, u"1"_s), row(u"D-10-x"_s, u"next"_s, u"2"_s, u"1"_s),
-            row(u"C-10"_s, u"no"_s, {}), row(u"E|1"_s, u"no"_s, {}), row({}, u"no"_s, {})});
+            row(u"C-10"_s, u"no"_s, {}), row(u"E|1"_s, u"no"_s, {}), row({}, u"no"_s, {}),
+            row(u"F-10"_s, u"no"_s, {}).replace(u"P1"_s, u"P#1"_s)});
     EXPECT_EQ(column(sche::ColComment).simplified(), u"new next"_s);
     ASSERT_EQ(messages.texts.size(), 2) << messages.texts.join(u'|').toStdString();
     for (const char *fault :
-         {"4: ", "5: Please check this entry: Order \"E|1\"", "6: Please check this entry: Order"})
+         {"4: ", "5: Please check this entry: Order \"E|1\"", "6: Please check this entry: Order",
+          "Product \"P#1\". These characters are not allowed"})
         EXPECT_TRUE(messages.texts[1].contains(QLatin1StringView(fault))) << fault;
     EXPECT_EQ(stored(u"OrderId"_s), u"A-10 B-10 C-10"_s);
     press(u"cmdApply"_s);
