@@ -22,7 +22,8 @@ constexpr int minutesAfterEvent = 10;
 struct DueMeasure {
     const Mach *machine;
     Meas measure;
-    QString lastSample = {}; // stamp; empty: none yet
+    QString lastSample = {}; // when it was taken; empty: none yet
+    QString lastMoment = {}; // to which the latest values belong
 
     QString name() const { return measure.Id.section(u'-', 0, 2); }
     QString key() const { return machine->Id + u'-' + name() + u'-'; }
@@ -72,30 +73,32 @@ void readLastSamples(QList<DueMeasure> &measures, const QString &now) {
     for (int row = 0; row < found->rowCount(); ++row) {
         const QString taken = found->text(row, 2);
         const bool isStamp = std::ranges::all_of(taken, [](QChar letter) { return letter.isDigit(); });
-        measures[found->text(row, 0).toInt()].lastSample =
-            std::max(found->text(row, 1), isStamp ? taken : QString());
+        DueMeasure &measure = measures[found->text(row, 0).toInt()];
+        measure.lastMoment = found->text(row, 1);
+        measure.lastSample = std::max(measure.lastMoment, isStamp ? taken : QString());
     }
 }
 
-// Since when the machine makes what should be measured then.
-QString latestEvent(const DueMeasure &due) {
+// Of what the machine makes now? The values of a lot belong to its latest record.
+bool isOfPresent(const DueMeasure &due) {
     const Macs &state = due.machine->State;
     switch (due.measure.Events) {
     case OfProduct:
-        return state.Id_ProdSince;
+        return due.lastSample >= state.Id_ProdSince;
     case OfOrder:
-        return state.PNSince;
+        return due.lastSample >= state.PNSince;
     case OfBoth:
-        return std::max(state.Id_ProdSince, state.PNSince);
+        return due.lastSample >= std::max(state.Id_ProdSince, state.PNSince);
     case OfField:
-        return Meas::GetFieldValues(due.measure.FieldVar, state.Id_Prod, state.Id).value(1).stamp;
+        return due.lastMoment >
+               Meas::GetFieldValues(due.measure.FieldVar, state.Id_Prod, state.Id).value(1).stamp;
     default:
-        return {};
+        return true;
     }
 }
 
 bool isDue(const DueMeasure &due, const QString &now) {
-    if (due.lastSample.isEmpty() || due.lastSample < latestEvent(due))
+    if (due.lastSample.isEmpty() || !isOfPresent(due))
         return true;
     const int every = due.measure.Every;
     return every > 0 && VarnekUtiCommon::SecondsBetween(due.lastSample, now) >= 60 * every &&
