@@ -78,13 +78,13 @@ void joinCrews(const QString &table, const QString &machine, const QString &stam
             ChangeRecord::update(table).setKey(u"OperNames"_s, record.OperNames).where(u"Id"_s, record.Id));
 }
 
-void leaveOthers(const QString &person, const QString &machine, const QString &stamp) {
+void leaveOthers(const QString &person, const QString &machine, const QString &stamp, bool isOwn) {
     const Tspe clock;
     const QStringList present = clock.ProcessActPersons(machine, stamp).split(u',');
     requireAnswer();
     if (!present.contains(person)) // the database has refused it
         return;
-    for (const auto &[left, when] : clock.DeparturesOf(person, machine, stamp)) {
+    for (const auto &[left, when] : clock.DeparturesOf(person, machine, stamp, isOwn)) {
         database::write(record::insertion(Tspe{.Id = database::newId(),
                                                .MachDate = left + when,
                                                .Id_Pers = person,
@@ -112,7 +112,7 @@ void Touched::note(const QString &change, bool writes) {
         const QStringList values = fields[2].split(u'|');
         places << values.value(1);
         if (writes && table == u"TsPe" && values.value(3).toDouble() != 0)
-            m_arrivals.emplace_back(values[2], values[1]);
+            m_arrivals.push_back({values[2], values[1], values.value(5) == values[2]});
     } else {
         const QStringList assignments = fields[2].split(u'|');
         if (fields[1].startsWith(u'U') && std::ranges::none_of(assignments, [](const QString &one) {
@@ -145,8 +145,8 @@ void Touched::mend(bool haveCopies) const {
         for (const QString &stamp : stamps)
             meetAround(table, machine, stamp, haveCopies);
     }
-    for (const auto &[person, place] : m_arrivals)
-        leaveOthers(person, WithoutStamp(place), StampOf(place));
+    for (const auto &[person, place, isOwn] : m_arrivals)
+        leaveOthers(person, WithoutStamp(place), StampOf(place), isOwn);
 }
 
 void closeOpen(const QString &machine, const QString &stamp) {

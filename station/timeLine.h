@@ -23,7 +23,12 @@ public:
 
 private:
     std::map<std::pair<QString, QString>, std::set<QString>> m_places; // stamps by machine and table
-    std::vector<std::pair<QString, QString>> m_arrivals;               // persons; machine and stamp
+    struct Arrival {
+        QString person;
+        QString place; // machine and stamp
+        bool isOwn;    // nobody else has placed them there
+    };
+    std::vector<Arrival> m_arrivals;
 };
 
 // Ends what is open before the stamp where the next period begins.

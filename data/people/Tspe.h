@@ -50,15 +50,16 @@ struct Tspe {
     QStringList PersonActProcesses(const QString &person, const QString &moment, const QStringList &machines,
                                    QList<float> &shares) const;
 
-    // What follows when the person comes to the machine, unless they may work on several: the others are left
-    // then, and this one for the next where they have come since. Nobody leaves the machines that count as
-    // one with it.
+    // What follows when the person comes to the machine, unless they may work on several. Who moves there
+    // leaves the others then, and this one for the next where they have come since; nobody leaves the
+    // machines that count as one with it. Whom somebody else adds there leaves it when they have moved on by
+    // themselves.
     struct Departure {
         QString machine;
         QString stamp;
     };
     QList<Departure> DeparturesOf(const QString &person, const QString &machine, const QString &stamp,
-                                  const QStringList &together = {}) const;
+                                  bool moves, const QStringList &together = {}) const;
 
     // Everything up to a moment, by machine and time, to look many machines and moments up without asking
     // again. since: the earliest of these moments, where there are others.

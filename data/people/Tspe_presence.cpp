@@ -93,7 +93,7 @@ QStringList Tspe::PersonActProcesses(const QString &person, const QString &momen
 }
 
 QList<Tspe::Departure> Tspe::DeparturesOf(const QString &person, const QString &machine, const QString &stamp,
-                                          const QStringList &together) const {
+                                          bool moves, const QStringList &together) const {
     qint64 roles = 0;
     Pers::LoadRolesById(person, roles);
     requireAnswer();
@@ -109,7 +109,8 @@ QList<Tspe::Departure> Tspe::DeparturesOf(const QString &person, const QString &
     QList<Departure> departures;
     for (const Tspe &record : records) {
         const QString place = WithoutStamp(record.MachDate), when = StampOf(record.MachDate);
-        const bool comesElsewhere = record.InOut != 0 && place != machine && !together.contains(place);
+        const bool comesElsewhere = record.InOut != 0 && place != machine && !together.contains(place) &&
+                                    (moves || record.Id_Author == person);
         if (when <= stamp) {
             others << place;
         } else if (Plan || (when <= now && place == machine)) {
@@ -117,10 +118,12 @@ QList<Tspe::Departure> Tspe::DeparturesOf(const QString &person, const QString &
         } else if (comesElsewhere && when <= now) {
             departures.append({machine, when});
             break;
-        } else if (comesElsewhere) { // before, by a clock that is ahead or was set back
+        } else if (comesElsewhere && moves) { // before, by a clock that is ahead or was set back
             departures.append({place, VarnekUtiCommon::StampAfter(when, 1)});
         }
     }
+    if (!moves)
+        return departures;
     others.removeDuplicates();
     others.removeIf([&](const QString &place) { return place == machine || together.contains(place); });
     for (const auto &[place, present] : PersonsOfMachines(stamp, others).asKeyValueRange()) {

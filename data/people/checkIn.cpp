@@ -206,6 +206,7 @@ bool MngOperNames_GUI(const InOutQuestion &question, const Roster &active, InOut
     decision.machine = question.machine;
     decision.person = program().person.Id;
     decision.plan = question.plan;
+    decision.mover = question.person;
     decision.line = question.line;
     if (messageWindow().showNoticeWithBar)
         messageWindow().showNoticeWithBar(VarnekLan::GetMessageText(u"SavingChanges"_s));

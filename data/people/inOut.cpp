@@ -67,8 +67,10 @@ public:
             add(machine, person, 0, m_stamp);
     }
     void leavesOthers(const QString &person) {
+        const bool moves = m_change.mover.isEmpty() || m_change.mover == person;
         const QStringList ofLine = m_change.line.isEmpty() ? QStringList() : LiMa::LoadByLine(m_change.line);
-        for (const auto &[machine, stamp] : m_sheet.DeparturesOf(person, m_change.machine, m_stamp, ofLine)) {
+        for (const auto &[machine, stamp] :
+             m_sheet.DeparturesOf(person, m_change.machine, m_stamp, moves, ofLine)) {
             if (stamp == m_stamp)
                 goesOut(machine, person);
             else

@@ -17,12 +17,13 @@ struct Roster {
 void ProcessActivePersons(const QString &machine, bool update, const QString &stamp, const QString &person,
                           float share, Roster &active, Roster &chosen);
 
-// What is to be written. modGUI_Uti::CheckIfIn_GUI and MakeUserInOut_GUI prepare it. Who may not work on
-// several machines leaves those where they are when it is written.
+// What is to be written. modGUI_Uti::CheckIfIn_GUI and MakeUserInOut_GUI prepare it.
 struct PersonsInOut {
     QString machine;
     QString person;             // who does it
     QString team;               // becomes the machine's with whoever comes in; empty: stays
+    QString mover;              // leaves other machines for this one, without the right to work on several;
+                                // empty: everybody who comes
     QString line;               // nobody leaves its machines for this one
     bool plan = false;          // the planned records
     bool onlyPerson = false;    // nobody else comes or goes

@@ -73,6 +73,27 @@ TEST_F(CheckInTest, TakesThePlaceOfAnotherAndLeavesTheOtherMachine) {
     EXPECT_EQ(on(u"M1"_s) + u'|' + on(u"M2"_s), u"B,C|A"_s);
 }
 
+// A shift leader may have somebody tend one more machine. Whoever goes on by themselves leaves it.
+TEST_F(CheckInTest, WhoIsAddedToAMachineStaysOnTheOthers) {
+    const auto add = [](const QString &machine, const QString &stamp) {
+        modMain::CrewChanges changes{
+            .machines = {{.machine = machine, .gone = {}, .placed = {{u"A"_s}, {1}}}},
+            .stamp = stamp,
+            .person = u"C"_s};
+        QString error;
+        EXPECT_TRUE(modMain::ChangeCrews(changes, error)) << error.toStdString();
+    };
+    add(u"M2"_s, now);
+    EXPECT_EQ(on(u"M1"_s) + u'|' + on(u"M2"_s), u"A,B|A,C"_s);
+    add(u"M3"_s, u"20240506070000"_s);
+    EXPECT_EQ(on(u"M3"_s), u"A"_s);
+    database().run(
+        u"DELETE FROM z9tspe WHERE MachDate LIKE 'M3%';UPDATE z9tspe SET Id_Author='A' WHERE Id='AM1'"_s);
+    add(u"M3"_s, u"20240506070000"_s);
+    EXPECT_EQ(on(u"M3"_s), QString());
+    EXPECT_EQ(Tspe().ProcessActPersons(u"M3"_s, u"20240506075959"_s), u"A"_s);
+}
+
 TEST_F(CheckInTest, NobodyTakesAPlaceThatAnotherHasTakenMeanwhile) {
     database().run(u"DELETE FROM z9tspe WHERE Id='BM1'"_s);
     become(u"C"_s, {});
