@@ -1,5 +1,6 @@
 #include "data/quality/capturedValues.h"
 
+#include "core/db/requireAnswer.h"
 #include "core/db/runInTransaction.h"
 #include "core/lang/VarnekLan.h"
 #include "core/system/ProgramState.h"
@@ -34,6 +35,20 @@ QHash<QString, QString> commentsOf(const QList<Spcd> &values) {
     return comments;
 }
 
+bool isChangedElsewhere(QString *error) {
+    if (error)
+        *error = VarnekLan::TranslateText(u"ChangedElsewhere"_s);
+    return false;
+}
+
+// Is the text still what the person has read?
+bool isCommentAsRead(const CapturedValue &captured) {
+    const auto present = edb().query(
+        u"SELECT Subject FROM z9regi WHERE Id=%1 FOR UPDATE"_s.arg(sqlText(messageOf(captured.value.Link))));
+    requireAnswer();
+    return present->rowCount() > 0 && present->text(0, 0) == captured.formerComment;
+}
+
 bool storeComment(CapturedValue &captured, QString *error) {
     if (captured.comment == captured.formerComment)
         return true;
@@ -47,6 +62,8 @@ bool storeComment(CapturedValue &captured, QString *error) {
         message.Id_Pers_Viewed = program().person.Id;
         return message.Insert(&value.Link, error);
     }
+    if (!isCommentAsRead(captured))
+        return isChangedElsewhere(error);
     const QString message = messageOf(value.Link);
     if (!captured.comment.isEmpty())
         return record::sendUpdate<Regi>(
@@ -63,11 +80,8 @@ bool storeValue(CapturedValue &captured, QString *error) {
     if (record::isSame(captured.former, value))
         return true;
     const std::optional<Spcd> present = record::holdAsRead(captured.former);
-    if (!present || present->Link != captured.former.Link) { // a comment of somebody else
-        if (error)
-            *error = VarnekLan::TranslateText(u"ChangedElsewhere"_s);
-        return false;
-    }
+    if (!present || present->Link != captured.former.Link) // a comment of somebody else
+        return isChangedElsewhere(error);
     value.Id_Author = program().person.Id;
     return record::sendUpdate<Spcd>(value.Id, record::changedAssignments(captured.former, value), error);
 }

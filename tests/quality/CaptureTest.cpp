@@ -185,6 +185,31 @@ TEST_F(CaptureTest, AStoredSampleIsExplainedLater) {
     EXPECT_TRUE(caller.visible());
 }
 
+TEST_F(CaptureTest, ACommentKeepsWhatOthersWrite) {
+    const QString sample = u"IM03-HOUS150-ONE-D1-20240506080000"_s;
+    database().run(
+        u"UPDATE z9meas SET SizeSb=1 WHERE Id LIKE '%-D1-%';"
+        "INSERT INTO z9regi (Id,Level,Subject) VALUES ('C',8,'worn');"
+        "INSERT INTO z9spcd (Id,Id2,SubGroup,Value,Link) VALUES ('1','%1','s',10,'RegiC')"_s.arg(sample));
+    const auto write = [&](const QString &comment) {
+        hand::key(control<TarskButton>("cmdAccept"), Qt::Key_Down);
+        control("txtLog").setText(comment);
+        press("cmdAccept");
+        return registerEntries(8);
+    };
+    ASSERT_TRUE(window.ShowIt({.alerts = u'-' + sample, .returnTo = &caller}));
+    database().run(u"UPDATE z9regi SET Subject='worn, was changed'"_s);
+    EXPECT_EQ(write(u"worn out"_s), u"worn, was changed"_s);
+    EXPECT_EQ(messages.texts, QStringList(VarnekLan::TranslateText(u"ChangedElsewhere"_s)));
+    EXPECT_EQ(write(u"changed at noon"_s), u"changed at noon"_s) << "now he has read it";
+
+    ASSERT_TRUE(window.ShowIt({.alerts = u'-' + sample, .returnTo = &caller}));
+    database().run(u"DELETE FROM z9regi"_s);
+    EXPECT_EQ(write(u"changed"_s), QString());
+    EXPECT_EQ(messages.texts.size(), 2);
+    EXPECT_EQ(write(u"changed"_s), u"changed"_s);
+}
+
 // There are others of that moment, and its values took some seconds; samples have become smaller since.
 TEST_F(CaptureTest, ThePressedSampleIsTheOneToExplain) {
     for (const char *value : {"a1 00 10", "a2 00 10", "b1 00 10", "b2 00 12", "b3 02 10", "b4 02 10"}) {
