@@ -77,51 +77,65 @@ public:
 
     // The next number, stored; false when that is not possible.
     bool reserve(ReservedNumber &number) {
-        const std::optional<QString> largest = largestNumber();
+        const std::optional<Last> last = lastNumber();
+        const std::optional<QString> largest = last ? largestNumber(*last) : std::nullopt;
         if (!largest)
             return false;
         const QString next = increased(*largest);
         number.text = m_template.withNumber(m_template.value.isEmpty() ? withoutLeadingZeros(next) : next);
+        number.recordId = last->id;
+        number.former = last->id.isEmpty() ? m_template.withNumber(*largest) : last->text;
         return store(number);
     }
 
 private:
-    // Of values, where it may stand: the number that was given out last was the largest one then, and there
-    // may be a million by now. A day for those that come late.
-    std::optional<QString> whereLargestIs() const {
-        const auto last = edb().query(
-            u"SELECT v.Id,v.Val,v.Modified FROM z9prfi v JOIN z9prof d ON d.Id=v.Id_Field WHERE d.Var=? AND "
-            "d.Id2='' ORDER BY v.MachDate DESC,v.Id DESC LIMIT 1"_s,
-            {m_variable});
-        if (!last)
+    // What was given out last. It stands beside the definition, once for each value of the other field: when
+    // that one comes back after months, its records are history.
+    struct Last {
+        QString id = {}; // empty: none yet
+        QString text = {};
+        QString modified = {};
+    };
+    std::optional<Last> lastNumber() const {
+        const auto rows =
+            edb().query(u"SELECT v.Id,v.Val,v.Modified FROM z9prfi v JOIN z9prof d ON d.Id=v.Id_Field WHERE "
+                        "d.Var=? AND d.Id2='' AND %1 ORDER BY v.Id DESC"_s.arg(hasValue()),
+                        {m_variable, m_template.value});
+        if (!rows)
             return std::nullopt;
-        const QString text = last->rowCount() > 0 ? last->text(0, 1) : QString();
-        const bool goesOn = m_conditions.isEmpty() && isDigits(m_template.numberOf(text)) &&
-                            m_template.withNumber(m_template.numberOf(text)) == text;
-        if (!goesOn || last->text(0, 2).isEmpty())
+        for (int row = 0; row < rows->rowCount(); ++row) {
+            if (isDigits(m_template.numberOf(rows->text(row, 1))))
+                return Last{rows->text(row, 0), rows->text(row, 1), rows->text(row, 2)};
+        }
+        return Last();
+    }
+
+    // The number that was given out last was the largest one then, and there may be a million by now. A day
+    // for those that come late.
+    QString whereLargestIs(const Last &last) const {
+        if (!m_conditions.isEmpty() || last.modified.isEmpty())
             return u"TRUE"_s;
-        return u"(v.Id>=%1 OR v.Id=%2)"_s.arg(sqlText(VarnekUtiCommon::StampAfter(last->text(0, 2), -86'400)),
-                                              sqlText(last->text(0, 0)));
+        return u"(v.Id>=%1 OR v.Id=%2)"_s.arg(sqlText(VarnekUtiCommon::StampAfter(last.modified, -86'400)),
+                                              sqlText(last.id));
+    }
+
+    // With the value as a parameter.
+    QString hasValue() const {
+        return (m_template.isPrefix ? u"LEFT(v.Val,%1)=?"_s : u"RIGHT(v.Val,%1)=?"_s)
+            .arg(m_template.value.size());
     }
 
     // Its digits alone. The first one to count from when there is none yet; nothing without an answer.
-    std::optional<QString> largestNumber() const {
+    std::optional<QString> largestNumber(const Last &last) const {
         constexpr int page = 100;
-        const std::optional<QString> where = whereLargestIs();
-        if (!where)
-            return std::nullopt;
-        const QString side = m_template.isPrefix ? u"LEFT"_s : u"RIGHT"_s;
         const QString digits = m_template.isPrefix
                                    ? u"SUBSTRING(v.Val,%1)"_s.arg(m_template.value.size() + 1)
                                    : u"LEFT(v.Val,CHAR_LENGTH(v.Val)-%1)"_s.arg(m_template.value.size());
         for (int from = 0;; from += page) {
             const auto rows =
                 edb().query(u"SELECT v.Val FROM z9prfi v JOIN z9prof d ON d.Id=v.Id_Field WHERE d.Var=? AND "
-                            u"%1(v.Val,%2)=? AND %3 "
-                            "ORDER BY CAST(%4 AS UNSIGNED) DESC,v.Val DESC LIMIT %5 OFFSET %6"_s.arg(side)
-                                .arg(m_template.value.size())
-                                .arg(*where)
-                                .arg(digits)
+                            "%1 AND %2 ORDER BY CAST(%3 AS UNSIGNED) DESC,v.Val DESC LIMIT %4 OFFSET %5"_s
+                                .arg(hasValue(), whereLargestIs(last), digits)
                                 .arg(page)
                                 .arg(from),
                             {m_variable, m_template.value});
@@ -150,19 +164,11 @@ private:
         });
     }
 
-    // A definition without an owner has the last number as its only value.
     bool store(ReservedNumber &number) const {
         const QString definition = counterDefinition();
         if (definition.isEmpty())
             return false;
-        const auto stored = edb().query(
-            u"SELECT Id,Val FROM z9prfi WHERE Id_Field=? ORDER BY MachDate DESC,Id DESC LIMIT 1"_s,
-            {definition});
-        if (!stored)
-            return false;
-        if (stored->rowCount() > 0) {
-            number.recordId = stored->text(0, 0);
-            number.former = stored->text(0, 1);
+        if (!number.recordId.isEmpty())
             return record::sendUpdate<PrFi>(number.recordId,
                                             ChangeRecord::update(u"PrFi"_s)
                                                 .setKey(u"Id_Field"_s, definition)
@@ -170,7 +176,6 @@ private:
                                                 .set(u"Val"_s, number.text)
                                                 .set(u"Id_Mod"_s, program().person.Id)
                                                 .set(u"Modified"_s, VarnekUtiCommon::GetNowStamp()));
-        }
         PrFi value;
         value.Id = number.recordId = newId();
         value.Id_Field = definition;

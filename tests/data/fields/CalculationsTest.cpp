@@ -128,9 +128,13 @@ TEST_F(CalculationsTest, CountsOn) {
     EXPECT_EQ(next(u"END"_s), u"10A12"_s);
     fields()[0].ValueTexts = {u"B"_s};
     EXPECT_EQ(next(u"BATCH"_s), u"B001"_s);
+    database().run(u"DELETE FROM z9prfi WHERE Id2<>''"_s); // all is history
+    fields()[0].ValueTexts = {u"A12"_s};
+    EXPECT_EQ(next(u"BATCH"_s), u"A12009"_s);
     database().run(u"UPDATE z9prof SET `Values`='(LOT)5000' WHERE Id='P1.BATCH'"_s);
     fields()[0].ValueTexts = {u"C"_s};
     EXPECT_EQ(next(u"BATCH"_s), u"C5001"_s); // by the template as it is now
-    EXPECT_EQ(database().run(u"SELECT COUNT(*) FROM z9prfi WHERE Id2=''"_s).trimmed(), u"3"_s);
+    EXPECT_EQ(database().run(u"SELECT Val FROM z9prfi WHERE Id2='' ORDER BY Val"_s),
+              u"10A12\n12\nA12009\nB001\nC5001\n"_s);
     EXPECT_TRUE(messages.texts.isEmpty());
 }
