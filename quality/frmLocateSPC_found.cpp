@@ -4,6 +4,7 @@
 #include "app/periodEntries.h"
 #include "app/recordLinks.h"
 #include "core/db/requireAnswer.h"
+#include "core/db/runInTransaction.h"
 #include "core/ui/gridBars.h"
 #include "data/people/Pers.h"
 #include "data/quality/MeasSet.h"
@@ -200,20 +201,27 @@ void frmLocateSPC::deleteMarked() {
         VarnekLan::ShowMessage(u"AskConfirmDelPlural"_s) != VarnekLan::Yes)
         return;
     const ui::WaitCursor wait(this);
-    const qsizetype before = m_values.size();
-    bool isRefused = false;
-    m_values.removeIf([&](const Listed &value) {
-        const bool isDeleted = value.isMarked && record::sendRemoval<Spcd>(value.Id);
-        isRefused |= value.isMarked && !isDeleted;
+    bool isRefused = false, isChanged = false;
+    const auto remove = [&](const Listed &value) {
+        std::optional<bool> isAsRead; // nobody knows without an answer
+        const bool isDeleted = runInTransaction([&] {
+            isAsRead = record::holdAsRead<Spcd>(value).has_value();
+            return *isAsRead && record::sendRemoval<Spcd>(value.Id);
+        });
+        (isAsRead == false ? isChanged : isRefused) |= !isDeleted;
         return isDeleted;
-    });
-    if (m_values.size() != before) {
+    };
+    if (m_values.removeIf([&](const Listed &value) { return value.isMarked && remove(value); }) > 0) {
         addStatistics();
         showValues();
         modMain::ColourCheckedRows(mshSPCData, MarkColumn);
     }
     if (isRefused)
         record::tellRefused(QLatin1StringView(Spcd::table));
+    if (isChanged) {
+        VarnekLan::ShowMessage(u"ChangedElsewhere"_s);
+        listValues();
+    }
 }
 
 // --- Messages

@@ -119,6 +119,18 @@ TEST_F(LocateMeasuresTest, DeletesWhatIsMarked) {
     EXPECT_EQ(messages.texts.size(), 2) << "nothing is marked";
 }
 
+TEST_F(LocateMeasuresTest, WhatOthersHaveCorrectedIsNotDeletedUnseen) {
+    add("a", "080000", 10);
+    add("b", "080000", 102);
+    logOn(qint64(1) << Pers::SpcResponsible);
+    open(u"000000"_s, u"235959"_s);
+    pressRow(2);
+    database().run(u"UPDATE z9spcd SET Value=10.2 WHERE Id='b'"_s);
+    emit control<TarskButton>("cmdDelete").clicked();
+    EXPECT_EQ(messages.texts.value(1), VarnekLan::TranslateText(u"ChangedElsewhere"_s));
+    EXPECT_EQ(listed(Value), u"10.0|10.2"_s);
+}
+
 TEST_F(LocateMeasuresTest, ALinkOpensItsValue) {
     add("a", "080000", 10);
     add("b", "080000", 12);
