@@ -70,6 +70,7 @@ private:
     void modifyProgram();
     void deleteProgram();
     void insertMeasure();
+    bool mayDrop(const Meas &measure, bool asksAnyway) const;
     void modifyMeasure();
     void deleteMeasure();
 

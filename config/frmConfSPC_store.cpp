@@ -195,10 +195,29 @@ void frmConfSPC::insertMeasure() {
         showMeasures(typed.Id);
 }
 
+// Charts only offer measures that are there. True: nothing is lost to sight, or the person wants it so.
+bool frmConfSPC::mayDrop(const Meas &measure, bool asksAnyway) const {
+    const QString name = VarnekUtiCommon::WithoutStamp(measure.Id);
+    const auto versions = std::ranges::count_if(
+        m_measures, [&](const Meas &one) { return VarnekUtiCommon::WithoutStamp(one.Id) == name; });
+    const auto samples = edb().query(u"SELECT COUNT(DISTINCT Id2,SubGroup) FROM z9spcd WHERE "_s +
+                                     keyBegins(measure.Id_Mach + u'-' + name, u"Id2"_s));
+    if (!samples) {
+        VarnekLan::ShowMessage(u"DatabaseAway"_s);
+        return false;
+    }
+    if (versions == 1 && samples->text(0, 0) != u"0")
+        return VarnekLan::ShowMessage(u"MeasureHasSamples"_s, measure.Id_Meas(), samples->text(0, 0)) ==
+               VarnekLan::Yes;
+    return !asksAnyway || VarnekLan::ShowMessage(u"AskConfirmDel"_s) == VarnekLan::Yes;
+}
+
 void frmConfSPC::modifyMeasure() {
     const Meas former = *chosenMeasure();
     Meas typed;
     if (!takeMeasure(typed, &former) || record::isSame(former, typed))
+        return;
+    if (typed.Id_Meas() != former.Id_Meas() && !mayDrop(former, false))
         return;
     const bool isStored = store([&](QString &reason) {
         const std::optional<Meas> present = held(former, reason);
@@ -216,7 +235,7 @@ void frmConfSPC::modifyMeasure() {
 
 void frmConfSPC::deleteMeasure() {
     const Meas measure = *chosenMeasure();
-    if (VarnekLan::ShowMessage(u"AskConfirmDel"_s) == VarnekLan::Yes && store([&](QString &reason) {
+    if (mayDrop(measure, true) && store([&](QString &reason) {
             return stillHolds(record::holdAsRead(measure).has_value(), reason) &&
                    removeMeasure(measure, reason);
         }))

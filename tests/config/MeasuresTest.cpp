@@ -149,6 +149,25 @@ TEST_F(MeasuresConfigurationTest, AnotherVersionReplacesTheMeasureOnlyWhereNoneI
     }
 }
 
+TEST_F(MeasuresConfigurationTest, NobodyLosesSightOfSamplesUnasked) {
+    insertProgram(u"A"_s);
+    insertMeasure(u"D1"_s);
+    database().run(u"INSERT INTO z9spcd (Id,Id2,SubGroup) VALUES ('1','IM01-HOUS100-A-D1-20260501080000','a'),"
+                   "('2','IM01-HOUS100-A-D1-20260501080000','a')"_s);
+    const QString question = VarnekLan::GetMessageText(u"MeasureHasSamples"_s, u"D1"_s, u"1"_s);
+    chooseMeasure(u"D1"_s);
+    write(window, u"txtMeasureId"_s, u"D2"_s);
+    for (const QString &command : {u"cmdMeasMod"_s, u"cmdMeasDel"_s}) {
+        told.clear();
+        answers = {VarnekLan::No};
+        press(window, command);
+        EXPECT_EQ(told, QStringList(question));
+    }
+    EXPECT_EQ(ids(u"meas"_s), u"HOUS100-A-D1-20260101080000"_s);
+    press(window, u"cmdMeasMod"_s);
+    EXPECT_EQ(ids(u"meas"_s), u"HOUS100-A-D2-20260101080000"_s);
+}
+
 TEST_F(MeasuresConfigurationTest, TwoAdministratorsKeepEachOthersChanges) {
     insertProgram(u"A"_s);
     insertMeasure(u"D1"_s);
