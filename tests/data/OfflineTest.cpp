@@ -190,6 +190,11 @@ constexpr Question questions[] = {
          QString found = shown(persons) + shown(shares) + Tste::MachineActTeam(machine, now());
          for (const QStringList &machines : {QStringList(), {machine}, {machine, u"IM02"_s, u"DB01"_s}})
              found += shown(Tspe().PersonsOfMachines(now(), machines));
+         const QString earlier = VarnekUtiCommon::StampAfter(now(), -12 * 3600);
+         for (const QString &person : Pers().LoadId()) {
+             for (const auto &[left, stamp] : Tspe().DeparturesOf(person, machine, earlier, true))
+                 found += left + stamp;
+         }
          return found;
      }},
     {"time usages",
