@@ -137,10 +137,10 @@ void frmCommunicate::fillLevels() {
 
 void frmCommunicate::fillDestinations() {
     const bool arePersons = rbuDestinationType(0)->value();
-    m_destinations = arePersons ? CurrentPerson().LoadId() : Devi::LoadId();
-    QStringList items = m_destinations;
-    if (arePersons)
-        CurrentPerson().AddNameAndLastNameToList(items);
+    const QStringList items = arePersons ? CurrentPerson().LoadId_NameAndLastName(true) : Devi::LoadId();
+    m_destinations = items;
+    for (QString &id : m_destinations)
+        id = arePersons ? id.section(u'-', 0, 0) : id;
     cmbDestination->clear();
     cmbDestination->addItems(QStringList(VarnekLan::TranslateText(u"CLICTOSELECT"_s)) + items);
     cmbDestination->setListIndex(0);

@@ -61,7 +61,10 @@ TEST_F(CommunicateTest, SendsAMessageToAPersonOrATerminal) {
     EXPECT_FALSE(window.visible());
     EXPECT_TRUE(caller.visible());
 
+    // Who has left reads nothing.
+    database().run(u"UPDATE z9pers SET Expire='20200101000000' WHERE Id="_s + sqlText(person));
     window.ShowNew({.text = u"To a terminal"_s});
+    EXPECT_FALSE(destination.list(1).startsWith(person + u'-'));
     hand::control<ui::OptionButton>(window, u"rbuDestinationType"_s, 1).setValue(true);
     destination.setListIndex(destination.listCount() - 1);
     press(u"cmdSave"_s);
