@@ -17,6 +17,7 @@
 #include "data/record/erpPerformance.h"
 #include "data/record/movementChange.h"
 #include "data/record/orderQuantities.h"
+#include "data/record/productionRegistration_steps.h"
 #include "data/record/tsio.h"
 #include "data/record/usedMaterials.h"
 #include "data/recordValues.h"
@@ -225,6 +226,9 @@ bool bookToOrder(const OrderPeriod &period, QString &error) {
             modIO::SettleMovements({.Id = made.id, .PN = period.orderId});
         former << made.orderId;
     }
+    if (former.isEmpty())
+        return true;
+    modScheOperations::tellResult(period.machine, period.from);
     former.removeDuplicates();
     return std::all_of(former.begin(), former.end(), &sche::CountLater);
 }

@@ -1,6 +1,7 @@
 #include "scheduling/periodProduction.h"
 #include "core/db/runInTransaction.h"
 #include "tests/app/ProgramTest.h"
+#include "tests/support/WaitingMessages.h"
 
 using namespace Qt::StringLiterals;
 
@@ -51,6 +52,7 @@ TEST_F(PeriodProductionTest, BooksWhatWasRecordedForOtherOrders) {
     // The other product has used other materials, and other energy.
     EXPECT_EQ(database().run(u"SELECT Id_Prod,QT FROM z9tsio WHERE Id2='3'"_s), u"STEEL\t18\n"_s);
     EXPECT_EQ(database().run(u"SELECT Id_CoTy,Cons FROM z9tsco WHERE Link='TSPR3'"_s), u"E\t4.5\n"_s);
+    EXPECT_TRUE(messagesToCentral().contains(u"[SR]|0|M|20270113080000"_s)) << "lists and figures are others";
 }
 
 TEST_F(PeriodProductionTest, LeavesWhatAnOrderMadeThatWorkedThen) {
