@@ -277,6 +277,8 @@ bool frmSPCData::ShowIt(const Opening &opening) {
     const QStringList alert = opening.alerts.section(u';', 0, 0).split(u'-');
     if (!opening.alerts.isEmpty() && alert.size() != Parts)
         return false;
+    if (visible() && !mayLeave())
+        return false;
     const ui::WaitCursor wait(this);
     Spca served;
     if (!opening.alerts.isEmpty() && !alert[AlertId].isEmpty() && !record::loadById(alert[AlertId], served) &&
@@ -353,8 +355,12 @@ void frmSPCData::leaveAlert() {
     showMoment({});
 }
 
+bool frmSPCData::mayLeave() const {
+    return !m_isDirty || VarnekLan::ShowMessage(u"6"_s) == VarnekLan::Yes;
+}
+
 void frmSPCData::cancel() {
-    if (!m_isDirty || VarnekLan::ShowMessage(u"6"_s) == VarnekLan::Yes)
+    if (mayLeave())
         close();
 }
 

@@ -24,7 +24,7 @@ public:
         QString sample = {}; // its subgroup, to explain what was stored
         ui::Form *returnTo = nullptr;
     };
-    // False when the person may not, or when the alert can't be read.
+    // False when the person may not or stays with values that wait here, or when the alert can't be read.
     bool ShowIt(const Opening &opening);
 
     void entryTaken(int operation, const QString &text) override;
@@ -44,6 +44,7 @@ private:
     void findPending(const QString &product);
     bool answersAlert() const;
     void leaveAlert();
+    bool mayLeave() const;
     void cancel();
     void close();
     void countMinutes();

@@ -297,6 +297,18 @@ TEST_F(CaptureTest, WhoGoesElsewhereDuringAQuestionStaysThere) {
     EXPECT_TRUE(control<ui::ComboBox>("cmbMachine").text().startsWith(u"IM02"));
 }
 
+// A message's link leads to an alert.
+TEST_F(CaptureTest, ValuesThatWaitAreNotLostToAnotherOpening) {
+    ASSERT_TRUE(openProgram(u"ONE"_s));
+    enter({u"10"_s, u"10"_s});
+    messages.answers = {VarnekLan::No};
+    EXPECT_FALSE(window.ShowIt({.machine = u"IM02"_s, .returnTo = &caller}));
+    EXPECT_EQ(messages.texts.size(), 1);
+    enter({u"10"_s});
+    press("cmdAccept");
+    EXPECT_EQ(stored(), u"10: 10: 10:"_s);
+}
+
 TEST_F(CaptureTest, SeveralSamplesShareTheirMoment) {
     ASSERT_TRUE(openProgram(u"ONE"_s));
     const auto take = [this](const QString &samples) {
