@@ -337,11 +337,15 @@ void frmAutoCont::showBalloons() {
 }
 
 // A result that is right is stored; what is wrong holds nobody here.
-void frmAutoCont::closeBoxPressed() {
-    modTooltips::HideTooltip();
+void frmAutoCont::keepTypedValue() {
     m_fields.TakeOrForget();
     if (m_hasTyped)
         saveValues();
+}
+
+void frmAutoCont::closeBoxPressed() {
+    modTooltips::HideTooltip();
+    keepTypedValue();
     m_waiting.clear();
     goBack();
 }

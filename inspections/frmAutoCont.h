@@ -77,6 +77,7 @@ private:
     void ShowTaskDetails(bool show);
     void showFields(int row);
     bool takeTypedValue();
+    void keepTypedValue();
     bool saveValues();
     void updateUrgency(int row);
 

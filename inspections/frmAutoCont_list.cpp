@@ -125,6 +125,8 @@ bool frmAutoCont::open(const Screens::InspectionsRequest &request, QualityTasks 
         VarnekLan::ShowMessage(u"NeedRole"_s);
         return false;
     }
+    if (visible())
+        keepTypedValue();
     setCaption(modGUI_Uti::WindowCaption(VarnekLan::TranslateText(u"cmdAutocontrol"_s)));
     m_quality = quality;
     m_userTeams = modMain::GetTeamIdsOf(program().person.Id);

@@ -324,6 +324,19 @@ TEST_F(ControlTasksTest, ClosingKeepsWhatIsRight) {
     }
 }
 
+// A message's link leads to another task while somebody types.
+TEST_F(ControlTasksTest, ATypedResultIsKeptWhenAnotherTaskOpens) {
+    add(u"9"_s, u"IM02-FIRST"_s, -3000);
+    open(1);
+    QApplication::processEvents();
+    auto &box = control<ui::TextBox>(u"txtF"_s);
+    box.setFocus();
+    box.setText(u"25"_s);
+    EXPECT_TRUE(window.ShowIn(u"9"_s, nullptr));
+    EXPECT_EQ(rows(u"SELECT CONCAT(Id2,Val) FROM z9ctfi"_s), u"125"_s);
+    EXPECT_EQ(told, QStringList());
+}
+
 TEST_F(ControlTasksTest, MarkedTasksMoveAndGoTogether) {
     logOn(u"ADMIN"_s);
     open(0);
