@@ -68,8 +68,11 @@ QString hasNoOwner(const QString &table) {
     return condition;
 }
 
-// What both sides agree about, of records that nobody corrects any more.
-qsizetype moveReports(const QString &oldest) {
+// What both sides agree about, of records that nobody corrects any more. An order that gets another number
+// takes along what it has told, and may work for months.
+qsizetype moveReports(const QDateTime &present) {
+    constexpr int year = 365;
+    const QString oldest = daysBefore(present, std::max(year, settings().number(u"RealTimeDays"_s)));
     return moveRows(
         u"ErpL"_s, u"Id"_s,
         holdIdsOf(u"SELECT Id FROM z9erpl WHERE State IN (%1,%2) AND Modified<%3"_s.arg(
@@ -132,7 +135,7 @@ qsizetype History::work(const Step &step, const QDateTime &present) {
     if (step.table == u"SPCa")
         return deleteRequests(oldest);
     if (step.table == u"ErpL")
-        return moveReports(oldest);
+        return moveReports(present);
     const QString moment = step.table == u"SPCD" ? u"RIGHT(Id2,14)"_s : u"DateTime"_s;
     return moveRows(
         step.table, u"Id"_s,

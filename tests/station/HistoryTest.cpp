@@ -67,8 +67,8 @@ TEST_F(HistoryTest, WhatIsSettledGoesWithItsRecords) {
         u"INSERT INTO z9mach (Id) VALUES ('M1');"
         "INSERT INTO z9macs (Id,Id_TUSince) VALUES ('M1','20240515080000');"
         "INSERT INTO z9tspr (Id,MachDate) VALUES ('A','M120240101080000'),('C','M120240515080000');"
-        "INSERT INTO z9erpl (Id,Link,State,Modified) VALUES ('1','TSPRA',0,'20240101080000'),"
-        "('2','TSPRA',2,'20240101080000'),('3','TSPRC',0,'20240101080000');"
+        "INSERT INTO z9erpl (Id,Link,State,Modified) VALUES ('1','TSPRA',0,'20230101080000'),"
+        "('2','TSPRA',2,'20230101080000'),('3','TSPRC',0,'20230101080000'),('4','TSPRA',0,'20240101080000');"
         "INSERT INTO z9spca (Id,DateTime,Type,Done,Params) VALUES ('1','20240101080000',9,1,''),"
         "('2','20240101080000',9,1,'why'),('3','20240101080000',9,0,''),('4','20240101080000',7,1,''),"
         "('5','20240515080000',9,1,'')"_s);
@@ -81,5 +81,5 @@ TEST_F(HistoryTest, WhatIsSettledGoesWithItsRecords) {
     EXPECT_EQ(database().run(u"SELECT GROUP_CONCAT(Id) FROM z9erpl_h UNION ALL "
                              "SELECT GROUP_CONCAT(Id ORDER BY Id) FROM z9erpl UNION ALL "
                              "SELECT GROUP_CONCAT(Id ORDER BY Id) FROM z9spca"_s),
-              u"1\n2,3\n2,3,4,5\n"_s);
+              u"1\n2,3,4\n2,3,4,5\n"_s);
 }
