@@ -164,8 +164,14 @@ QHash<QString, QString> FirstDueTasks(const QStringList &machines, const QString
     QHash<QString, QString> first;
     if (machines.isEmpty())
         return first;
-    const QList<Ctrl> controls = record::load<Ctrl>(
+    QList<Ctrl> controls = record::load<Ctrl>(
         {.table = u"Ctrl"_s, .where = machineRanges(machines, from, to) + u" AND Status=0"_s});
+    // Some may wait for days: the last one of each task counts whenever it was due.
+    controls += record::loadFrom<Ctrl>(
+        u"SELECT c.* FROM z9caut t JOIN z9ctrl c ON c.Id=(SELECT l.Id FROM z9ctrl l WHERE l.Id_Task=t.Id AND "
+        "l.MachDate<CONCAT(SUBSTRING_INDEX(t.Id,'-',1),%1) ORDER BY l.MachDate DESC LIMIT 1) WHERE "
+        "c.Status=0 "
+        "AND SUBSTRING_INDEX(t.Id,'-',1) IN (%2)"_s.arg(sqlText(to), sqlTextList(machines)));
     const Tasks tasks = tasksOf(controls);
     TaskUrgency urgency({});
     for (const Ctrl &control : controls) {

@@ -93,6 +93,7 @@ TEST_F(MonitorTest, OnlyTasksThatOperatorsMayStillAnswerLightTheSign) {
     EXPECT_EQ(sign(u"HOURLY"_s, 20), u"1"_s);
     EXPECT_EQ(sign(u"HOURLY"_s, 40), u"0"_s) << "too late";
     EXPECT_EQ(sign(u"ONCE"_s, 40), u"1"_s);
+    EXPECT_EQ(sign(u"ONCE"_s, 3 * 24 * 60), u"1"_s) << "since Friday";
 }
 
 TEST_F(MonitorTest, InspectionsComeRound) {
