@@ -2,6 +2,7 @@
 
 #include "core/common/Regional.h"
 #include "core/common/modCommon.h"
+#include "core/db/requireAnswer.h"
 #include "data/people/Shif.h"
 #include "data/record/Peri.h"
 #include "data/record/Tstu.h"
@@ -33,6 +34,7 @@ QList<QDateTime> periodStarts(const QDateTime &now) {
     QList<QDateTime> starts;
     for (const Peri &period : record::load<Peri>({.table = u"Peri"_s, .limit = slotCount - 1}))
         starts << period.startAt(now, firstDay);
+    requireAnswer();
     return starts;
 }
 
@@ -233,13 +235,14 @@ const Indicators::History &Indicators::historyOf(const Mach &machine, const Mome
 
     History &history = m_histories[machine.Id];
     if (history.basis != basis || earliest.date() < history.firstDay) {
-        history = {.basis = basis, .firstDay = earliest.date()};
-        const Recorded recorded(machine, moment, midnightOf(history.firstDay), moment.yesterday);
-        for (QDateTime day = midnightOf(history.firstDay); day < moment.yesterday; day = day.addDays(1))
-            history.days << recorded.sums(day, day.addDays(1));
+        History all{.basis = basis, .firstDay = earliest.date()}; // nothing of it when something is refused
+        const Recorded recorded(machine, moment, midnightOf(all.firstDay), moment.yesterday);
+        for (QDateTime day = midnightOf(all.firstDay); day < moment.yesterday; day = day.addDays(1))
+            all.days << recorded.sums(day, day.addDays(1));
         if (const QString from = VarnekUtiCommon::DateToStamp(earliest); from < live)
-            consumptionFigures::count(history.consumed, machine.Id, m_limitedTypes.value(machine.Id),
-                                      startStamps, from, live);
+            consumptionFigures::count(all.consumed, machine.Id, m_limitedTypes.value(machine.Id), startStamps,
+                                      from, live);
+        history = all;
     }
     // A period that ends now begins elsewhere each time.
     QHash<QDateTime, machineFigures::Sums> parts;

@@ -2,6 +2,7 @@
 
 #include "core/common/modCommon.h"
 #include "core/db/keyRange.h"
+#include "core/db/requireAnswer.h"
 #include "core/localstore/VarnecPDB.h"
 #include "data/machine/Mtp2.h"
 #include "data/machine/Tius.h"
@@ -28,10 +29,14 @@ static QList<Row> merged(QList<Row> history, const QList<Row> &live, Time time) 
 }
 
 QList<Tstu> periods(const QString &machine, const QString &from, const QString &to) {
-    QList<Tstu> found;
-    if (from < startOfLiveRecords())
-        found = Tstu::LoadPeriod(machine, from, to, u"TSTU_h"_s);
-    return merged(found, Tstu::LoadPeriod(machine, from, to), &Tstu::StartTime);
+    const auto load = [&](const QString &table) {
+        const QList<Tstu> found = Tstu::LoadPeriod(machine, from, to, table);
+        requireAnswer();
+        return found;
+    };
+    const bool mayBeHistory = from < startOfLiveRecords();
+    const QList<Tstu> history = mayBeHistory ? load(u"TSTU_h"_s) : QList<Tstu>();
+    return merged(history, load(u"TSTU"_s), &Tstu::StartTime);
 }
 
 // In this order of tables: the server would rather begin with each product's records of all machines.
@@ -76,6 +81,8 @@ static double standardAt(const Mach &machine, const Record &record, const QStrin
     } else if (Mtp2 standard; !id.isEmpty() && standard.GetRecordById(id)) {
         found = modCommon::SafeDivide(standard.CycleT, standard.CycleQ);
         seconds->insert(id, found);
+    } else {
+        requireAnswer();
     }
     return found > 0 ? found : cycleOf(machine);
 }

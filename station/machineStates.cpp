@@ -1,6 +1,7 @@
 #include "station/machineStates.h"
 
 #include "core/common/modCommon.h"
+#include "core/db/requireAnswer.h"
 #include "data/machine/Mach.h"
 #include "data/machine/Tius.h"
 #include "data/record/Tstu.h"
@@ -95,6 +96,7 @@ QHash<QString, int> types() {
     QHash<QString, int> types;
     for (EdbRows rows({.table = u"TiUs"_s, .fields = u"Id,TUType"_s}); rows; rows.next())
         types[rows.text("Id")] = rows.integer("TUType");
+    requireAnswer();
     return types;
 }
 

@@ -326,6 +326,14 @@ TEST_F(IndicatorsTest, AreWhatTheRecordsSay) {
     compute();
     compare();
 
+    // What can't be asked for a moment isn't taken for nothing.
+    indicators.machineChanged(u"M1"_s, stamp(now.addDays(-200)));
+    database().run(u"RENAME TABLE z9tstu_h TO away"_s);
+    EXPECT_THROW(compute(), RunTimeError);
+    database().run(u"RENAME TABLE away TO z9tstu_h"_s);
+    compute();
+    compare();
+
     // A standard was wrong all the time.
     database().run(u"UPDATE z9mtp2 SET CycleT=12 WHERE Id LIKE 'M10-PRO-%'"_s);
     for (Made &made : past[u"M10"_s].made)
