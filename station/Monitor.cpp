@@ -110,8 +110,11 @@ void Monitor::simulate(const QList<Mach> &machines) {
             changed(Production, machine.Id, stamp);
             changed(Orders, machine.Id, stamp);
         }
-        if (change == Simulation::State)
+        if (change == Simulation::State) {
             changed(TimeUsage, machine.Id, stamp);
+            m_indicators.machineChanged(machine.Id,
+                                        machine.State.Id_TUSince); // that one may have a cause now
+        }
     }
 }
 
