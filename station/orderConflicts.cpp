@@ -34,6 +34,32 @@ void setStatus(const QString &order, const Scst &period) {
                         .where(u"Id"_s, order));
 }
 
+// Who starts or stops an order may not know that somebody has moved it.
+void setPlace(const sche &order, const Scst &latest) {
+    if (!latest.Id_Mach.isEmpty() && order.Id_Mach() != latest.Id_Mach)
+        database::write(ChangeRecord::update(u"Sche"_s)
+                            .setKey(u"MachDate"_s, latest.Id_Mach + order.PlannedDate())
+                            .where(u"Id"_s, order.Id));
+}
+
+// Whoever changes the status changes the order first. A period that says something else is of an order that
+// was moved by somebody who didn't know its status: it goes on with that of the period before.
+void goOn(const QString &period) {
+    Scst moved;
+    sche order;
+    if (!record::loadById(period, moved) || !order.LockRecordById(moved.Id2) || order.Status == moved.Status)
+        return;
+    const auto before = record::load<Scst>(
+        {.table = u"Scst"_s,
+         .where = u"Id2=%1 AND Created<%2"_s.arg(sqlText(moved.Id2), sqlText(moved.Created)),
+         .orderBy = u"Created DESC,Id DESC"_s,
+         .limit = 1});
+    if (!before.isEmpty())
+        database::write(ChangeRecord::update(u"Scst"_s)
+                            .set(u"Status"_s, int(before.first().Status))
+                            .where(u"Id"_s, period));
+}
+
 void tell(const Scst &overruled, QStringList &persons) {
     sche order;
     order.GetRecordById(overruled.Id2);
@@ -61,9 +87,12 @@ void pause(const Scst &running, const Scst &later) {
 
 void OrderConflicts::note(const QString &change, const QString &terminal) {
     const QStringList fields = change.split(u'\t');
-    if (fields.size() == 4 && fields[0].compare(u"Scst", Qt::CaseInsensitive) == 0 &&
-        fields[1].startsWith(u'I'))
-        m_entries.append({fields[2].section(u'|', 0, 0), terminal});
+    if (fields.size() != 4 || fields[0].compare(u"Scst", Qt::CaseInsensitive) != 0 ||
+        !fields[1].startsWith(u'I'))
+        return;
+    m_entries.append({fields[2].section(u'|', 0, 0), terminal});
+    if (fields[1] == u"I") // no copy that is handed over
+        goOn(m_entries.last().period);
 }
 
 QStringList OrderConflicts::settle() {
@@ -76,7 +105,10 @@ QStringList OrderConflicts::settle() {
         sche order;
         const bool isOwn = std::any_of(m_entries.begin(), m_entries.end(),
                                        [&](const Entry &one) { return one.period == latest.Id; });
-        if (!isOwn && order.LockRecordById(entered.Id2)) { // somebody has gone on with the order
+        const bool isThere = order.LockRecordById(entered.Id2);
+        if (isThere)
+            setPlace(order, latest);
+        if (isThere && !isOwn) { // somebody has gone on with the order
             if (order.Status != latest.Status)
                 setStatus(order.Id, latest);
             tell(entered, persons);

@@ -455,6 +455,33 @@ TEST_F(CentralStationTest, WhoIsOverruledAfterACutReadsSo) {
               u"ANA\tScheO1\tA-10\nANA\tScheO3\tC-10\n"_s);
 }
 
+// T03 moves orders that it knows as planned: both have been started on M1, one before and one after that. And
+// it starts one there that was moved away.
+TEST_F(CentralStationTest, OrdersAreWhereTheyWork) {
+    database().run(
+        u"INSERT INTO z9mach (Id) VALUES ('M1'),('M2');INSERT INTO z9pers (Id,Lang) VALUES ('ANA','en');"
+        "INSERT INTO z9sche (Id,OrderId,MachDate,Status) VALUES ('O1','A-10','M120240105080000',2),"
+        "('O2','B-10','M120240105090000',2),('O3','C-10','M220240107000000',1);"
+        "INSERT INTO z9scst (Id,Id2,Id_Mach,Status,Id_Author,Created) VALUES "
+        "('S1','O1','M1',2,'BOB','20240105100000'),('S2','O2','M1',2,'BOB','20240105101000'),"
+        "('S3','O3','M2',1,'BOB','20240105100000')"_s);
+    TerminalWire offline(station->port(), u"T03"_s);
+    const QString stamp = u"20240105100500"_s;
+    for (const QString &order : {u"O1"_s, u"O2"_s}) {
+        offline.direct(stamp, u"1"_s, u"Upd Sche"_s,
+                       u"Sche\tUO\tMachDate=M220240106000000\tId=%1"_s.arg(order));
+        offline.direct(stamp, u"1"_s, u"New Scst"_s,
+                       u"Scst\tI\tT%1|%1|M2|1|0|0|0|ANA|%2\t"_s.arg(order, stamp));
+    }
+    offline.direct(stamp, u"1"_s, u"Upd Sche"_s, u"Sche\tUO\tStatus=2\tId=O3"_s);
+    offline.direct(stamp, u"1"_s, u"New Scst"_s, u"Scst\tI\tT3|O3|M1|2|0|0|0|ANA|20240105102000\t"_s);
+    EXPECT_EQ(database().run(u"SELECT s.Id,Status,MachDate,(SELECT CONCAT(Id_Mach,Status) FROM z9scst WHERE "
+                             "Id2=s.Id ORDER BY Created DESC LIMIT 1) FROM z9sche s ORDER BY Id"_s),
+              u"O1\t2\tM220240106000000\tM22\nO2\t2\tM120240106000000\tM12\n"
+              "O3\t2\tM120240107000000\tM12\n"_s);
+    EXPECT_TRUE(database().run(u"SELECT Destination,Link FROM z9regi"_s).contains(u"ANA\tScheO2\n"_s));
+}
+
 // The test itself works on copies of the tables, as T03.
 class CopiesTest : public CentralStationTest {
 protected:
