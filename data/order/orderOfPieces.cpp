@@ -264,16 +264,15 @@ std::optional<sche> ofNumber(const QString &machine, const QString &orderId, con
     requireAnswer();
     if (!worked.isEmpty())
         return worked.first();
+    if (access == Lock)
+        return {}; // without work there it has no pieces to count
     const QList<sche> begun =
         record::load<sche>({.table = u"Sche"_s,
                             .where = machineRange(machine) + u" AND Started<>'' AND Started<="_s +
                                      sqlText(stamp) + u" AND "_s + number,
                             .limit = 1});
     requireAnswer();
-    if (begun.isEmpty() || access == Read)
-        return begun.isEmpty() ? std::nullopt : std::optional(begun.first());
-    sche order;
-    return order.LockRecordById(begun.first().Id) ? std::optional(order) : std::nullopt;
+    return begun.isEmpty() ? std::nullopt : std::optional(begun.first());
 }
 
 } // namespace orderOfPieces

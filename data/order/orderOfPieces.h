@@ -68,7 +68,7 @@ bool fits(const Pieces &pieces, const QString &orderId);
 
 // Of several orders with that number the one that was worked on last at the machine until then, wherever it
 // is now. An order without a history is the first one planned there that had begun. Nothing: there is none.
-enum Access { Read, Lock }; // until the end of the transaction
+enum Access { Read, Lock }; // until the end of the transaction, to count pieces: it has worked there
 std::optional<sche> ofNumber(const QString &machine, const QString &orderId, const QString &stamp,
                              Access access = Read, bool onlyWorking = false);
 

@@ -95,6 +95,15 @@ std::optional<sche> locked(const sche::Quantity &made) {
     return isThere ? std::optional(order) : std::nullopt;
 }
 
+// A recurring order counts from its last start on, perhaps at another machine than these pieces are of.
+bool isOfLastStart(const sche &order, const sche::Quantity &made) {
+    const auto work = edb().query(
+        u"SELECT MAX(Created) FROM z9scst WHERE Id2=? AND Id_Mach=? AND Status=? AND Created<=?"_s,
+        {order.Id, made.machine, Scst::Working, made.dateTime});
+    requireAnswer();
+    return work && work->text(0, 0) >= order.Started;
+}
+
 } // namespace
 
 bool sche::isComplete() const {
@@ -146,7 +155,8 @@ bool sche::MoveRecords(const QString &id, const QString &former, const QString &
             !erpLedger::settleNumber(machineRange(work.Id_Mach, work.Created, end), former, orderId))
             return false;
     }
-    return true;
+    // Some of the new number may have waited for it, and others of these numbers share theirs anew.
+    return CountLater(former) && CountLater(orderId);
 }
 
 void sche::UpdateComment(const QString &id, const QString &comment) {
@@ -162,8 +172,7 @@ bool sche::UpdateOrder(const Quantity &made, bool &targetReached) {
         const std::optional<sche> order = locked(made);
         if (!order)
             return true;
-        // A recurring order counts from its last start on.
-        const bool counts = order->Recurring == 0 || made.dateTime >= order->Started;
+        const bool counts = order->Recurring == 0 || isOfLastStart(*order, made);
         const double quantity = order->Qt + (made.kind == Good ? made.quantity : -made.quantity);
         isReached = counts && reaches(quantity, order->Target);
         return (!counts || UpdateFields(order->Id, update().set(u"QT"_s, quantity))) &&

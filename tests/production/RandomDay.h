@@ -23,16 +23,18 @@ protected:
     int below(int limit) { return int(random() % unsigned(limit)); }
     QString oneOf(const QStringList &texts) { return texts[below(int(texts.size()))]; }
 
-    // What worked pauses; a recurring order that is complete begins anew.
-    static void start(const QString &id) {
+    // What worked there pauses, unless both go on together; a recurring order that is complete begins anew.
+    static void start(const QString &id, bool alone = true) {
         const QString now = VarnekUtiCommon::GetNowStamp();
-        for (const sche &working : sche::ProcessHasOrdersInStatus(u"PK01"_s, Scst::Working))
-            modScheOperations::SetScheduleStatus(working.Id, Scst::Paused, u"PK01"_s, now, {});
         sche order;
         ASSERT_TRUE(order.GetRecordById(id));
+        for (const sche &working : sche::ProcessHasOrdersInStatus(order.Id_Mach(), Scst::Working)) {
+            if (alone)
+                modScheOperations::SetScheduleStatus(working.Id, Scst::Paused, order.Id_Mach(), now, {});
+        }
         modScheOperations::UpdateWorkingOrderStatus(
             {.stamp = now,
-             .machine = u"PK01"_s,
+             .machine = order.Id_Mach(),
              .order = id,
              .product = order.Id_Prod,
              .previousStart = order.Started,
@@ -99,21 +101,26 @@ protected:
     QString orderFaults() const {
         return rows(u"SELECT 'order',o.Id,o.QT,SUM(IF(o.Recurring=0 OR "
                     u"s.Created>=o.Started,s.Qt-s.Qt_Scrap,0)) "
-                    "m FROM z9sche o JOIN z9scst s ON s.Id2=o.Id WHERE LENGTH(o.Id)=1 GROUP BY o.Id HAVING "
+                    "m FROM z9sche o JOIN z9scst s ON s.Id2=o.Id WHERE LENGTH(o.OrderId)=1 GROUP BY o.Id "
+                    "HAVING "
                     "ABS(o.QT-m)>1e-6"_s) +
-               rows(
-                   u"SELECT 'number',n.OrderId,n.made,SUM(IF(r.Id_Prod='SCRAP',-r.QT,r.QT)) m FROM "
-                   "(SELECT o.OrderId,SUM(s.Qt-s.Qt_Scrap) made,MIN(IF(s.Status=2,s.Created,'9')) since FROM "
-                   "z9sche o JOIN z9scst s ON s.Id2=o.Id WHERE LENGTH(o.Id)=1 GROUP BY o.OrderId) n JOIN "
-                   "z9tspr r ON r.PN=n.OrderId AND r.MachDate>=CONCAT('PK01',n.since) GROUP BY n.OrderId "
-                   "HAVING ABS(n.made-m)>1e-6"_s);
+               rows(u"SELECT 'number',n.OrderId,n.made,SUM(IF(r.Id_Prod='SCRAP',-r.QT,r.QT)) m FROM "
+                    "(SELECT o.OrderId,SUM(s.Qt-s.Qt_Scrap) made,MIN(IF(s.Status=2 AND "
+                    "s.Id_Mach='PK01',s.Created,'9')) since FROM "
+                    "z9sche o JOIN z9scst s ON s.Id2=o.Id WHERE LENGTH(o.OrderId)=1 GROUP BY o.OrderId) n "
+                    "JOIN "
+                    "z9tspr r ON r.PN=n.OrderId AND r.MachDate>=CONCAT('PK01',n.since) GROUP BY n.OrderId "
+                    "HAVING ABS(n.made-m)>1e-6"_s);
+    }
+    static QStringList orders() {
+        return rows(u"SELECT Id FROM z9sche WHERE LENGTH(OrderId)=1 ORDER BY Id"_s).split(u'\n');
     }
     // What the central station changes when it counts the orders.
     static QString countedAnew() {
-        const QString quantities = u"SELECT Id,ROUND(QT,4) FROM z9sche WHERE LENGTH(Id)=1"_s;
+        const QString quantities = u"SELECT Id,ROUND(QT,4) FROM z9sche WHERE LENGTH(OrderId)=1"_s;
         const QString told = rows(quantities);
-        for (const char *id : {"A", "B", "C"})
-            workOrders::recompute(QString::fromLatin1(id));
+        for (const QString &id : orders())
+            workOrders::recompute(id);
         const QString counted = rows(quantities);
         return told == counted ? QString() : told + u" -> "_s + counted;
     }

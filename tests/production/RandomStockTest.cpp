@@ -1,6 +1,8 @@
 // While two people record and correct, materials are entered, lots chosen and stock counted, and the ERP
 // system answers, refuses or is away. After each step materials and stock agree with what was recorded, and
 // so do the ERP system's accounts as soon as it has heard of everything.
+#include "core/db/runInTransaction.h"
+#include "data/order/orderMove.h"
 #include "data/record/erpLedger.h"
 #include "data/record/movementChange.h"
 #include "platform/regional.h"
@@ -20,6 +22,7 @@ protected:
     const QStringList quantities{u"1"_s, u"7"_s, u"20"_s, u"1000"_s, u"2,5"_s, u"0,0004"_s};
 
     RandomStockTest() : RandomDay(7) {
+        program().options.GenAutoMTP = 1;
         localform::setDecimalSymbol(u","_s);
         program().options.ERPMessages = 0xFF;
         program().options.ERPIgnoreErrors = true;
@@ -126,6 +129,44 @@ protected:
         return u"without "_s + extra.Id_Prod;
     }
 
+    // Also started beside others, moved, split, ended, opened again and given another number.
+    QString changeOrder() {
+        sche order;
+        order.GetRecordById(oneOf(orders()));
+        const QString now = VarnekUtiCommon::GetNowStamp();
+        const int kind = below(5);
+        QString error;
+        if (kind == 4 && order.Recurring == 0) {
+            const QString other = order.OrderId == u"A" ? u"B"_s : u"A"_s;
+            runInTransaction([&] {
+                return sche::MoveRecords(order.Id, order.OrderId, other) &&
+                       sche::UpdateFields(order.Id,
+                                          ChangeRecord::update(u"Sche"_s).setKey(u"OrderId"_s, other));
+            });
+            countedAnew(); // the central station was asked to
+        } else if (order.Status == Scst::Working && kind > 0) {
+            modScheOperations::SetScheduleStatus(order.Id, kind == 1 ? Scst::Ended : Scst::Paused,
+                                                 order.Id_Mach(), now, {}, &error);
+        } else if (kind < 2) {
+            start(order.Id, kind == 1);
+        } else {
+            const double part = kind == 2 ? order.Target : std::floor(order.Target / 2);
+            const int result = modScheOperations::SaveWorkingOrder({.order = order.Id,
+                                                                    .orderId = order.OrderId,
+                                                                    .status = order.Status,
+                                                                    .product = order.Id_Prod,
+                                                                    .currentMachine = order.Id_Mach(),
+                                                                    .machine = oneOf({u"PK01"_s, u"PK02"_s}),
+                                                                    .date = order.PlannedDate(),
+                                                                    .quantity = part,
+                                                                    .orderQuantity = order.Target},
+                                                                   error);
+            error += QString::number(result);
+        }
+        return u"order %1 %2 %3 %4"_s.arg(order.Id, QString::number(order.Status), QString::number(kind),
+                                          error);
+    }
+
     // --- What must hold
     QString typedIds() const { return sqlTextList(QStringList(typed.values()) << QString()); }
     QString materialFaults() const {
@@ -206,7 +247,7 @@ TEST_F(RandomStockTest, MaterialsStockAndErpSystemAgreeAfterEachStep) {
         clockwork::step((1 + below(200)) * 1000);
         const auto stored = [] { return rows(u"SELECT Id,QT FROM z9tsio"_s).split(u'\n'); };
         const QStringList before = stored();
-        const int kind = below(18);
+        const int kind = below(24);
         const Tspr owner = record::load<Tspr>({.table = u"TSPR"_s,
                                                .where = u"MachDate LIKE 'PK01%' AND Id_Prod LIKE 'BOX%'"_s,
                                                .orderBy = u"MachDate DESC,Id"_s,
@@ -224,6 +265,8 @@ TEST_F(RandomStockTest, MaterialsStockAndErpSystemAgreeAfterEachStep) {
             erp.mood = ErpAccounts::Mood(std::max(0, below(4) - 1));
             done << u"ERP %1"_s.arg(int(erp.mood));
             clockwork::step(3'600'000);
+        } else if (kind > 17) {
+            done << changeOrder();
         } else {
             done << work({oneOf(quantities), QString::number(below(3))});
         }

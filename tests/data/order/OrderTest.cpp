@@ -145,16 +145,24 @@ TEST_F(OrderTest, AddsQuantitiesToTheOrderAndItsPeriod) {
     EXPECT_EQ(database().run(u"SELECT Id2,Qt,Qt_Scrap FROM z9scst ORDER BY Id2"_s),
               u"O1\t5\t5\nO2\t0\t0\n"_s);
 
-    // What is corrected from before a recurring order began anew is none of its present pieces.
+    // What belongs to the time before a recurring order began anew, here elsewhere, is none of its present
+    // pieces.
     database().run(u"UPDATE z9sche SET QT=3,Recurring=1,Started='20240105110000' WHERE Id='O1'"_s);
-    enter(u"O1"_s, u"M1"_s, Scst::Working, u"20240105110000"_s);
-    made.quantity = -5;
-    EXPECT_TRUE(sche::UpdateOrder(made, reached));
-    EXPECT_EQ(read(u"O1"_s).Qt, 3);
+    enter(u"O1"_s, u"M10"_s, Scst::Working, u"20240105110000"_s);
+    made.quantity = -2.5;
+    for (const QString &stamp : {u"20240105100000"_s, u"20240105120000"_s}) {
+        made.dateTime = stamp;
+        EXPECT_TRUE(sche::UpdateOrder(made, reached));
+        EXPECT_EQ(read(u"O1"_s).Qt, 3);
+    }
     EXPECT_EQ(database().run(u"SELECT Qt_Scrap FROM z9scst WHERE Id2='O1' ORDER BY Created"_s), u"0\n0\n"_s);
 
-    made.orderId = u"C-10"_s;
-    EXPECT_TRUE(sche::UpdateOrder(made, reached)); // nothing to add to
+    add(u"O4"_s, u"M120240105080000"_s, u"D-10"_s, Scst::Paused,
+        u"20240105080000"_s); // split off another one
+    for (const QString &nobodys : {u"C-10"_s, u"D-10"_s}) {
+        made.orderId = nobodys;
+        EXPECT_TRUE(sche::UpdateOrder(made, reached)); // nothing to add to
+    }
     made.orderId = u"B-10"_s;
     made.kind = 3;
     EXPECT_FALSE(sche::UpdateOrder(made, reached));
