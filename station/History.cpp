@@ -1,5 +1,6 @@
 #include "station/History.h"
 
+#include "comm/SyncRange.h"
 #include "core/common/Regional.h"
 #include "core/common/VarnekUtiCommon.h"
 #include "core/db/keyRange.h"
@@ -13,10 +14,16 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-constexpr int atOnce = 500; // rows
+constexpr int atOnce = 500;      // rows
+const QString century = u"20"_s; // all stamps begin with it
 
+// Whole days: figures count what was made since that midnight on live records alone.
 QString daysBefore(const QDateTime &present, int days) {
-    return VarnekUtiCommon::DateToStamp(present.addDays(-days));
+    return VarnekUtiCommon::DateToStamp(QDateTime(present.date().addDays(-days), QTime(0, 0), Qt::UTC));
+}
+
+QString startOfLive(const QDateTime &present) {
+    return daysBefore(present, settings().number(u"RealTimeDays"_s));
 }
 
 // As far as the plant's records go: a clock that runs ahead of them makes none older.
@@ -46,11 +53,21 @@ qsizetype moveRows(const QString &table, const QString &column, const QStringLis
     return values.size();
 }
 
+// Terminals that work on copies let go what is history now, or they would keep all that was ever recorded.
+void removeFromCopies(const ChangeRecord &removal) {
+    if (database::copyHolders().keep)
+        database::copyHolders().keep(removal.text());
+}
+
 // They go when they have ended and nobody has touched them since, together with their states.
 qsizetype moveOrders(const QString &oldest) {
     const QStringList orders =
         holdIdsOf(u"SELECT Id FROM z9sche WHERE Status>=5 AND RIGHT(MachDate,14)<%1 AND NOT EXISTS "
                   "(SELECT 1 FROM z9scst WHERE Id2=z9sche.Id AND Created>=%1)"_s.arg(sqlText(oldest)));
+    for (const QString &order : orders) {
+        removeFromCopies(ChangeRecord::remove(u"Scst"_s).where(u"Id2"_s, order));
+        removeFromCopies(ChangeRecord::remove(u"Sche"_s).where(u"Id"_s, order));
+    }
     moveRows(u"Scst"_s, u"Id2"_s, orders);
     return moveRows(u"Sche"_s, u"Id"_s, orders);
 }
@@ -125,7 +142,7 @@ QList<History::Step> History::allSteps() {
 }
 
 qsizetype History::work(const Step &step, const QDateTime &present) {
-    const QString oldest = daysBefore(present, settings().number(u"RealTimeDays"_s));
+    const QString oldest = startOfLive(present);
     if (!step.machine.isEmpty())
         return moveRecords(step.table, step.machine, oldest);
     if (step.table == u"Logs")
@@ -140,6 +157,22 @@ qsizetype History::work(const Step &step, const QDateTime &present) {
     return moveRows(
         step.table, u"Id"_s,
         holdIdsOf(u"SELECT Id FROM %1 WHERE %2<%3"_s.arg(sqlTable(step.table), moment, sqlText(oldest))));
+}
+
+// All that is older is history now.
+void History::clearCopies(const Step &step, const QString &oldest) {
+    if (step.table == u"Regi" || step.table == u"SPCD")
+        return removeFromCopies(SyncRange(step.table, century, oldest).clearing(false));
+    if (step.machine.isEmpty())
+        return;
+    const QString begin = step.machine + century;
+    const auto first = database::query(u"SELECT MachDate FROM %1 WHERE %2 ORDER BY MachDate LIMIT 1"_s.arg(
+        sqlTable(step.table), machineRange(step.machine)));
+    const auto alike = database::query(u"SELECT 1 FROM z9mach WHERE "_s + keyBegins(begin));
+    if (first->rowCount() > 0 && alike->rowCount() == 0) // records of M120 lie among those of M1
+        removeFromCopies(ChangeRecord::remove(step.table)
+                             .where(u"MachDate"_s, begin, u">="_s)
+                             .where(u"MachDate"_s, first->text(0, 0), u"<"_s));
 }
 
 bool History::wasClockSet() {
@@ -165,9 +198,11 @@ void History::tick() {
     while (!m_left.isEmpty() && clockwork::tickCount() - start < longest) {
         const Step first = m_left.takeFirst(); // when it is refused, the others don't wait for it
         DbTransaction transaction;
-        const bool isDone = work(first, m_present) < atOnce;
+        const qsizetype moved = work(first, m_present);
+        if (moved > 0 && moved < atOnce)
+            clearCopies(first, startOfLive(m_present));
         transaction.commit();
-        if (!isDone)
+        if (moved >= atOnce)
             m_left.prepend(first);
     }
 }

@@ -22,6 +22,7 @@ private:
     static QList<Step> allSteps();
     // Gives how many rows it was about.
     static qsizetype work(const Step &step, const QDateTime &present);
+    static void clearCopies(const Step &step, const QString &oldest);
 
     qint64 m_clockLead;
     Interval m_round;

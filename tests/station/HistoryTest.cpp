@@ -1,7 +1,13 @@
 #include "station/History.h"
 #include "core/common/VarnekUtiCommon.h"
+#include "core/localstore/VarnecPDB.h"
+#include "core/localstore/modDatabases.h"
+#include "core/system/ProgramState.h"
 #include "core/system/RunTimeError.h"
+#include "core/system/ScopeGuard.h"
 #include "platform/clock.h"
+#include "station/database.h"
+#include "tests/support/LocalFolder.h"
 #include "tests/support/OtherTransaction.h"
 #include "tests/support/ScratchDatabase.h"
 
@@ -66,7 +72,8 @@ TEST_F(HistoryTest, WhatIsSettledGoesWithItsRecords) {
     database().run(
         u"INSERT INTO z9mach (Id) VALUES ('M1');"
         "INSERT INTO z9macs (Id,Id_TUSince) VALUES ('M1','20240515080000');"
-        "INSERT INTO z9tspr (Id,MachDate) VALUES ('A','M120240101080000'),('C','M120240515080000');"
+        "INSERT INTO z9tspr (Id,MachDate) VALUES ('A','M120240101080000'),('C','M120240515080000'),"
+        "('D','M120240215080000');" // figures of this day still count it
         "INSERT INTO z9erpl (Id,Link,State,Modified) VALUES ('1','TSPRA',0,'20230101080000'),"
         "('2','TSPRA',2,'20230101080000'),('3','TSPRC',0,'20230101080000'),('4','TSPRA',0,'20240101080000');"
         "INSERT INTO z9spca (Id,DateTime,Type,Done,Params) VALUES ('1','20240101080000',9,1,''),"
@@ -82,4 +89,47 @@ TEST_F(HistoryTest, WhatIsSettledGoesWithItsRecords) {
                              "SELECT GROUP_CONCAT(Id ORDER BY Id) FROM z9erpl UNION ALL "
                              "SELECT GROUP_CONCAT(Id ORDER BY Id) FROM z9spca"_s),
               u"1\n2,3,4\n2,3,4,5\n"_s);
+}
+
+// Copies lose what the plant's tables lose, of that machine alone.
+TEST_F(HistoryTest, CopiesLetGoWhatIsHistory) {
+    const LocalFolder folder;
+    database().run(
+        u"INSERT INTO z9mach (Id) VALUES ('M1'),('M2'),('M10'),('M220');"
+        "INSERT INTO z9macs (Id,Id_TUSince) VALUES ('M1','20240515080000');"
+        "INSERT INTO z9tspr (Id,MachDate) SELECT CONCAT(m.Id,'-',s.Stamp),CONCAT(m.Id,s.Stamp) FROM z9mach m "
+        "JOIN (SELECT '20230101080000' Stamp UNION SELECT '20240101080000' UNION SELECT '20240515080000') s;"
+        "DELETE FROM z9tspr WHERE Id='M10-20240515080000';"
+        "INSERT INTO z9tstu (Id,MachDate,EndTime) VALUES ('1','M120230101080000','20230101090000'),"
+        "('2','M120230101090000','20240515080000'),('3','M120240515080000','');"
+        "INSERT INTO z9sche (Id,Status,MachDate) VALUES "
+        "('O1',5,'M120230101080000'),('O2',2,'M120230101080000');"
+        "INSERT INTO z9scst (Id,Id2,Created) VALUES ('1','O1','20230101080000'),('2','O2','20230101080000');"
+        "INSERT INTO z9regi (Id,DateTime) VALUES ('1','20230101080000'),('2','20240515080000')"_s);
+    ASSERT_TRUE(modDatabases::KeepCopies(true));
+    QStringList changes;
+    ::database::copyHolders().keep = [&](const QString &change) { changes << change; };
+    at(u"20240515"_s);
+    History history;
+    movedBy(history);
+    ::database::copyHolders() = {};
+    const ScopedValue offline(program().device.KI, true);
+    for (const QString &change : std::as_const(changes))
+        EXPECT_EQ(VarnecPDB::ApplyChange(change, false), VarnecPDB::Applied) << change.toStdString();
+    const auto copyOf = [](const QString &table) {
+        RecordFile copy;
+        EXPECT_TRUE(VarnecPDB::OpenPdbTable(copy, table, false, RecordFile::Read));
+        QStringList ids;
+        for (copy.first(); !copy.atEnd(); copy.next())
+            ids << copy.text(u"Id");
+        ids.sort();
+        return ids.join(u' ');
+    };
+    EXPECT_EQ(copyOf(u"TSPR"_s), u"M1-20240515080000 M10-20240101080000 M2-20230101080000 M2-20240101080000 "
+                                 "M2-20240515080000 M220-20240515080000"_s)
+        << "M220's records lie among those of M2";
+    EXPECT_EQ(copyOf(u"TSTU"_s), u"2 3"_s);
+    EXPECT_EQ(copyOf(u"Sche"_s), u"O2"_s);
+    for (const QString &table : {u"Scst"_s, u"Regi"_s})
+        EXPECT_EQ(copyOf(table), u"2"_s);
 }
