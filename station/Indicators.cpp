@@ -165,10 +165,9 @@ void Indicators::beginRound(const QList<Mach> &machines) {
     m_countsConsumption = m_consumptionRound.hasPassed(settings().number(u"CalcOCEEvery"_s) * minuteMs);
     if (!m_countsConsumption)
         return;
-    m_efficiencies.clear();
-    m_limitedTypes.clear();
-    if (settings().isOn(u"CalcOCE"_s))
-        m_limitedTypes = consumptionFigures::limitedTypes();
+    m_limitedTypes =
+        settings().isOn(u"CalcOCE"_s) ? consumptionFigures::limitedTypes() : QHash<QString, QStringList>();
+    m_efficiencies.removeIf([this](const auto &known) { return !m_limitedTypes.contains(known.key()); });
 }
 
 void Indicators::machineChanged(const QString &machine, const QString &since) {

@@ -1,6 +1,7 @@
 #include "station/consumptionFigures.h"
 
 #include "core/common/VarnekUtiCommon.h"
+#include "core/db/requireAnswer.h"
 #include "data/consumption/consumptionLimits.h"
 #include "station/database.h"
 
@@ -11,6 +12,7 @@ namespace consumptionFigures {
 // Costs are no consumption of their own.
 QHash<QString, QStringList> limitedTypes() {
     const QStringList costs = columnTexts({.table = u"CoTy"_s, .fields = u"Id"_s, .where = u"Cost<>0"_s});
+    requireAnswer();
     const auto keys = database::query(u"SELECT Id FROM z9comp UNION SELECT Id FROM z9com1 UNION SELECT Id "
                                       "FROM z9com2"_s)
                           ->texts(0);
