@@ -14,7 +14,7 @@ using namespace Qt::StringLiterals;
 namespace machineFigures {
 
 QString startOfLiveRecords() {
-    const int days = std::max(1, settings().number(u"RealTimeDays"_s)) - 1; // the oldest day is on its way
+    const int days = settings().number(u"RealTimeDays"_s);
     return VarnekUtiCommon::StampAfter(VarnekUtiCommon::GetNowStamp().left(8) + u"000000"_s,
                                        -86'400LL * days);
 }

@@ -195,9 +195,9 @@ protected:
             EXPECT_NEAR(oces.MachineGetOCE(slot), 100 * enough / consumed, 0.01) << slot;
         }
     }
-    // As the central station does, up to this minute.
+    // As the central station does: whole days.
     static void makeHistory() {
-        const QString oldest = stamp(now.addDays(-90));
+        const QString oldest = stamp(now.addDays(-90)).left(8) + u"000000"_s;
         database().run(u"INSERT INTO z9tstu_h SELECT * FROM z9tstu WHERE EndTime<>'' AND EndTime<'%1';"
                        "DELETE FROM z9tstu WHERE EndTime<>'' AND EndTime<'%1';"
                        "INSERT INTO z9tspr_h SELECT * FROM z9tspr WHERE RIGHT(MachDate,14)<'%1';"
