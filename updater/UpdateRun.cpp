@@ -193,8 +193,10 @@ bool UpdateRun::apply(const QString &release) {
     m_run.showProgress(20);
     checkForCancel(m_run);
     Processed = true;
-    if (!noteUnderWay(m_marks, release, commands.readAll()))
+    if (!noteUnderWay(m_marks, release, commands.readAll())) {
+        m_run.WriteLog(u"Could not write in "_s + m_marks, true);
         return false;
+    }
     if (!ActionsFile(m_run).ProcessFile(commands.fileName(), UpdaterUpdate)) {
         UpdaterUpdate = false;
         removeMark(m_marks, release + underWay);

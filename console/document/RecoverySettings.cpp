@@ -118,6 +118,8 @@ bool RecoverySettings::changeRole(Recovery &recovery, const ServerLogin &adminis
         tell(u"Users drop"_s);
     if (!recovery.UsersRevoke(administrator))
         tell(u"Revoke permissions"_s);
+    if (!recovery.Hint().isEmpty())
+        ui::messageBox(recovery.Hint(), ui::ExclamationIcon, u"Start server as slave"_s);
     return true;
 }
 

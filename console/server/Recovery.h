@@ -77,6 +77,7 @@ private:
     ServerLogin follower() const;   // of the other one
     MasterStatus readMasterStatus(bool ofPartner) const;
     static Settings settingsOf(ServerConnection &server);
+    bool namesPartner(const Settings &settings) const;
     bool isMaster(const Settings &ofPartner) const;
     QStringList schemas(ServerConnection &server) const;
     void grantPermissions(ServerConnection &server, const CompanyRights &rights) const;

@@ -104,12 +104,18 @@ static int termOf(const QHash<QString, QString> &settings) {
     return settings.value(termKey).toInt();
 }
 
+static bool saysMaster(const QHash<QString, QString> &settings) {
+    return settings.value(u"RecoveryActive"_s) == "1"_L1 && settings.value(u"RecoveryRole"_s) == "0"_L1;
+}
+
+bool Recovery::namesPartner(const Settings &settings) const {
+    return settings.value(u"RecoveryIP"_s) == m_recoveryIP &&
+           settings.value(u"RecoveryPort"_s).toInt() == m_recoveryPort;
+}
+
 // A mere copy of this server would name itself as the other one.
 bool Recovery::isMaster(const Settings &ofPartner) const {
-    const bool isCopy = ofPartner.value(u"RecoveryIP"_s) == m_recoveryIP &&
-                        ofPartner.value(u"RecoveryPort"_s).toInt() == m_recoveryPort;
-    return ofPartner.value(u"RecoveryActive"_s) == "1"_L1 && ofPartner.value(u"RecoveryRole"_s) == "0"_L1 &&
-           !isCopy;
+    return saysMaster(ofPartner) && !namesPartner(ofPartner);
 }
 
 // Of this company, and of the others for which the recovery is active: servers change places for all of them.
@@ -235,8 +241,7 @@ static QString stopFollowing(ServerConnection &server) {
 Recovery::Settings Recovery::beginLog(ServerConnection &server, const FormerMaster &former,
                                       bool wasSlave) const {
     Settings settings = settingsOf(server);
-    const bool wasMaster =
-        settings.value(u"RecoveryActive"_s) == "1"_L1 && settings.value(u"RecoveryRole"_s) == "0"_L1;
+    const bool wasMaster = saysMaster(settings);
     if (!wasMaster)
         settings[termKey] = QString::number(std::max(termOf(settings), termOf(former.settings)) + 1);
     // It begins anew, unless there is a slave that may still need the present one: it follows, or was the
@@ -262,6 +267,7 @@ void Recovery::takeMonitors(ServerConnection &server) const {
 }
 
 bool Recovery::BecomeMaster(const ServerLogin &administrator) {
+    m_hint.clear();
     return attempt(u"Becoming master"_s, [&] {
         MakeMissingAccounts();
         ServerConnection server(administrator, schema());
@@ -311,24 +317,30 @@ bool Recovery::BecomeMaster(const ServerLogin &administrator) {
 
 // The slave
 
+static const QString lastFollowed = u"SELECT @@GLOBAL.gtid_slave_pos"_s;
+
 // Positions are domain, server and a number that grows from one transaction to the next.
 static qlonglong numberOf(const QString &position) {
     return position.section(u'-', 2).toLongLong();
 }
 
 bool Recovery::BecomeSlave(const ServerLogin &administrator) {
+    m_hint.clear();
     return attempt(u"Becoming Slave"_s, [&] {
         ServerConnection server(administrator, schema());
         keepFromLog(server);
         grantPermissions(server, {.company = m_company, .onlyFlush = true});
         Settings master;
+        QString takenOver; // the other one's last transaction of this server
         explained(u"Could not connect with master. "_s, [&] {
             readMasterStatus(true);
             ServerConnection other(follower(), schema());
             master = settingsOf(other);
+            takenOver = other.value(lastFollowed);
         });
         const bool wasSlave = SlaveState(server).isSlave();
-        if (!isMaster(master) || termOf(master) < termOf(settingsOf(server)))
+        const Settings former = settingsOf(server);
+        if (!isMaster(master) || termOf(master) < termOf(former))
             throw RunTimeError(0, u"%1 is no master. Start it as master first."_s.arg(partner()));
         std::optional<ServerConnection> own;
         try {
@@ -339,9 +351,10 @@ bool Recovery::BecomeSlave(const ServerLogin &administrator) {
         ReadOnly readOnly(server);
         logRows(server);     // who connects now may stay when it becomes the master
         usersCreate(server); // the master looks at its slave, too
-        // A copy of the master tells how far it goes: rows without a key would come twice.
-        if (const QString beginning = master.value(positionKey);
-            !wasSlave && numberOf(server.value(u"SELECT @@GLOBAL.gtid_slave_pos"_s)) < numberOf(beginning))
+        // A fresh copy of the master tells how far it goes: rows without a key would come twice.
+        const bool hadPartner = namesPartner(former);
+        const QString beginning = master.value(positionKey);
+        if (!wasSlave && (hadPartner || numberOf(server.value(lastFollowed)) < numberOf(beginning)))
             server.execute(u"SET GLOBAL gtid_slave_pos="_s + sqlText(beginning));
         follow(*own);
         writeConfiguration(server, Slave,
@@ -349,6 +362,11 @@ bool Recovery::BecomeSlave(const ServerLogin &administrator) {
                             {ownIpKey, master.value(u"RecoveryIP"_s)},
                             {ownPortKey, master.value(u"RecoveryPort"_s)}});
         readOnly.stay(); // until the programs have left it
+        if (hadPartner && saysMaster(former) &&
+            numberOf(server.value(u"SELECT @@GLOBAL.gtid_binlog_pos"_s)) > numberOf(takenOver))
+            m_hint =
+                u"This server has recorded something that %1 never got. Copy the databases of that one to "
+                "this server: else both differ, also when they change places again."_s.arg(partner());
     });
 }
 

@@ -155,7 +155,10 @@ TEST_F(RecoveryTest, NothingRecordedIsLostThereAndBack) {
         startAsMaster(*slave);
         EXPECT_FALSE(master->recovery.BecomeMaster(master->administrator)) << "it lacks something already";
         startAsMaster(*slave); // once more, by mistake
+        // What it has followed before may have been another server in the same place.
+        master->server.run(u"SET GLOBAL gtid_slave_pos='0-%1-999999'"_s.arg(slave->server.port()));
         startAsSlave(*master);
+        EXPECT_EQ(master->recovery.Hint(), QString());
         std::swap(master, slave);
         for (const Side *side : {slave, master}) // both have the same next number
             side->plant->run(u"INSERT INTO z9logs (Text) VALUES ('%1')"_s.arg(change));
@@ -248,12 +251,12 @@ TEST_F(RecoveryTest, TheSlaveTakesThePlaceOfADeadMaster) {
     second.plant->run(u"RENAME TABLE away TO z9tspr; START SLAVE"_s);
     EXPECT_TRUE(waitUntil([&] { return second.recovery.SlaveStatusFromSlave() == Recovery::SlaveRuns; }));
 
-    const auto apply = [&](const Side &side, const char *role) {
+    const auto apply = [&](const Side &side, const char *role, const QStringList &answers) {
         frmDocument document(sessionOf(*side.plant, side.server));
         document.showModeless();
         document.showPage(settings::supervisor);
         settings::at<ui::OptionButton>(document, role).setValue(true);
-        willPress(u"Yes"_s);
+        willPressAll(answers);
         emit settings::at<TarskButton>(document, "cmdRecovery(1)").clicked();
         EXPECT_EQ(messages.last(), u"Save changes?"_s);
         EXPECT_FALSE(document.isChanged())
@@ -267,12 +270,14 @@ TEST_F(RecoveryTest, TheSlaveTakesThePlaceOfADeadMaster) {
     first.plant->run(u"INSERT INTO z9logs (Text) SELECT REPEAT('x',1000) FROM seq_1_to_3000"_s);
     EXPECT_TRUE(waitUntil([&] { return received() > before + 200'000; }));
     first.server.kill();
-    apply(second, "optRecovery(0)");
+    apply(second, "optRecovery(0)", {u"Yes"_s});
     EXPECT_TRUE(terminal.recordsMore());
     EXPECT_NE(second.server.run(u"SELECT User FROM mysql.db WHERE Db='%1'"_s.arg(other)), QString())
         << "the programs of all companies work there now";
     first.server.start();
-    apply(first, "optRecovery(1)");
+    apply(first, "optRecovery(1)", {u"OK"_s, u"Yes"_s});
+    EXPECT_TRUE(messages[messages.size() - 2].startsWith(u"This server has recorded something that"_s))
+        << "the long transaction";
     EXPECT_EQ(first.recovery.SlaveStatusFromSlave(), Recovery::SlaveRuns)
         << first.recovery.Msg().toStdString();
     EXPECT_TRUE(terminal.recordsMore());
