@@ -12,6 +12,7 @@
 #include "core/ui/lists.h"
 #include "data/fields/FieldSet.h"
 #include "data/order/productTypes.h"
+#include "data/people/Pers.h"
 #include "data/people/Shif.h"
 #include "data/record/Regi.h"
 #include "platform/regional.h"
@@ -28,12 +29,16 @@ QString shownDate(const QString &stamp) {
 }
 
 bool openRecord(const QString &table, const QString &id, ui::Form *owner, int callerKind) {
-    const auto open = screens().openRecord.constFind(table);
-    if (open == screens().openRecord.cend()) {
+    const auto found = screens().openRecord.constFind(table);
+    if (found == screens().openRecord.cend()) {
         VarnekLan::ShowMessage(u"ReducedLink"_s);
         return false;
     }
-    ui::Form *screen = (*open)(id, owner, callerKind);
+    if (!CurrentPerson().HasRole(found->role)) {
+        VarnekLan::ShowMessage(u"NeedRole"_s);
+        return false;
+    }
+    ui::Form *screen = found->open(id, owner, callerKind);
     if (screen)
         screen->showModeless();
     return screen != nullptr;

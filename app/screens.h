@@ -18,10 +18,13 @@ struct Screens {
     // With an order, or refresh, production is there at once.
     std::function<void(const ShowRequest &request, const QString &orderId)> showLocate = doNothing<>;
 
-    // Opens a record on its screen, by table code ("TSPR"). The screen, or nullptr when there is no such
-    // record.
-    using OpenRecord = std::function<ui::Form *(const QString &id, ui::Form *owner, int callerKind)>;
-    QHash<QString, OpenRecord> openRecord;
+    // Opens a record on its screen, by table code ("TSPR").
+    struct RecordScreen {
+        int role = 0; // Pers::Role without which nobody gets there, as by the screen's button
+        // The screen, or nullptr when there is no such record.
+        std::function<ui::Form *(const QString &id, ui::Form *owner, int callerKind)> open;
+    };
+    QHash<QString, RecordScreen> openRecord;
 
     // --- Screens for a machine and a time; false when the person may not use them.
     // Production recording. With a quantity it stands there ready to be confirmed, and `readyQuantity` tells

@@ -29,10 +29,11 @@ frmTimeCons::frmTimeCons() : RecordingWindow(u"frmTimeCons"_s, ConsumptionPage) 
 void frmTimeCons::plugIn() {
     window(ConsumptionPage) = []() -> RecordingWindow & { return the<frmTimeCons>(); };
     screens().showConsumption = [](const ShowRequest &request) { return the<frmTimeCons>().ShowIt(request); };
-    screens().openRecord[u"TSCO"_s] = [](const QString &id, ui::Form *owner, int) -> ui::Form * {
-        auto &window = the<frmTimeCons>();
-        return window.ShowIn(id, owner) ? &window : nullptr;
-    };
+    screens().openRecord[u"TSCO"_s] = {Pers::SeesConsumption,
+                                       [](const QString &id, ui::Form *owner, int) -> ui::Form * {
+                                           auto &window = the<frmTimeCons>();
+                                           return window.ShowIn(id, owner) ? &window : nullptr;
+                                       }};
 }
 
 void frmTimeCons::describe() {

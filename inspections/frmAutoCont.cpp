@@ -13,6 +13,7 @@
 #include "core/ui/lists.h"
 #include "core/ui/modTooltips.h"
 #include "data/machine/Devi.h"
+#include "data/people/Pers.h"
 #include "platform/ui/secondPress.h"
 
 using namespace Qt::StringLiterals;
@@ -27,10 +28,11 @@ void frmAutoCont::plugIn() {
     screens().showInspections = [](const Screens::InspectionsRequest &request) {
         return the<frmAutoCont>().ShowIt(request);
     };
-    screens().openRecord[u"CTRL"_s] = [](const QString &id, ui::Form *owner, int) -> ui::Form * {
-        auto &window = the<frmAutoCont>();
-        return window.ShowIn(id, owner) ? &window : nullptr;
-    };
+    screens().openRecord[u"CTRL"_s] = {Pers::Inspects,
+                                       [](const QString &id, ui::Form *owner, int) -> ui::Form * {
+                                           auto &window = the<frmAutoCont>();
+                                           return window.ShowIn(id, owner) ? &window : nullptr;
+                                       }};
 }
 
 void frmAutoCont::describe() {

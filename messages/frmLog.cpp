@@ -47,10 +47,11 @@ frmLog::frmLog() : Window(u"frmLog"_s) {
 
 void frmLog::plugIn() {
     screens().showRegister = [](const ShowRequest &request) { return the<frmLog>().ShowIt(request); };
-    screens().openRecord[u"REGI"_s] = [](const QString &id, ui::Form *owner, int) -> ui::Form * {
-        auto &window = the<frmLog>();
-        return window.ShowIn(id, {}, owner) ? &window : nullptr;
-    };
+    screens().openRecord[u"REGI"_s] = {Pers::ReadsRegister,
+                                       [](const QString &id, ui::Form *owner, int) -> ui::Form * {
+                                           auto &window = the<frmLog>();
+                                           return window.ShowIn(id, {}, owner) ? &window : nullptr;
+                                       }};
     Regi::windows.openViewer = [](const QString &id) { return the<frmLog>().ShowIn(id, {}, activeScreen()); };
 }
 

@@ -49,10 +49,11 @@ void frmTimeProduct::plugIn() {
                : window.EntryWasCancelled() ? Screens::EntryState::Cancelled
                                             : Screens::EntryState::Open;
     };
-    screens().openRecord[u"TSPR"_s] = [](const QString &id, ui::Form *owner, int) -> ui::Form * {
-        auto &window = the<frmTimeProduct>();
-        return window.ShowIn(id, owner) ? &window : nullptr;
-    };
+    screens().openRecord[u"TSPR"_s] = {Pers::RecordsProduction,
+                                       [](const QString &id, ui::Form *owner, int) -> ui::Form * {
+                                           auto &window = the<frmTimeProduct>();
+                                           return window.ShowIn(id, owner) ? &window : nullptr;
+                                       }};
 }
 
 void frmTimeProduct::describe() {

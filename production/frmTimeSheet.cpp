@@ -34,10 +34,11 @@ void frmTimeSheet::plugIn() {
         return the<frmTimeSheet>().ShowIt(request, filter == Tius::Production ? NewState : MachineStops,
                                           filter);
     };
-    screens().openRecord[u"TSTU"_s] = [](const QString &id, ui::Form *owner, int) -> ui::Form * {
-        auto &window = the<frmTimeSheet>();
-        return window.ShowIn(id, owner) ? &window : nullptr;
-    };
+    screens().openRecord[u"TSTU"_s] = {Pers::RecordsTimeUsages,
+                                       [](const QString &id, ui::Form *owner, int) -> ui::Form * {
+                                           auto &window = the<frmTimeSheet>();
+                                           return window.ShowIn(id, owner) ? &window : nullptr;
+                                       }};
 }
 
 void frmTimeSheet::describe() {

@@ -31,10 +31,11 @@ void frmLocateSPC::plugIn() {
                                     .search = request.refresh,
                                     .returnTo = request.returnTo});
     };
-    screens().openRecord[u"SPCD"_s] = [](const QString &id, ui::Form *owner, int) -> ui::Form * {
-        auto &window = the<frmLocateSPC>();
-        return window.ShowIn(id, owner) ? &window : nullptr;
-    };
+    screens().openRecord[u"SPCD"_s] = {Pers::SeesMeasures,
+                                       [](const QString &id, ui::Form *owner, int) -> ui::Form * {
+                                           auto &window = the<frmLocateSPC>();
+                                           return window.ShowIn(id, owner) ? &window : nullptr;
+                                       }};
 }
 
 void frmLocateSPC::describe() {

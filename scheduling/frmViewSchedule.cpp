@@ -14,6 +14,7 @@
 #include "core/ui/formSize.h"
 #include "core/ui/gridBars.h"
 #include "core/ui/modTooltips.h"
+#include "data/people/Pers.h"
 #include "data/people/Shif.h"
 #include "data/people/responsible.h"
 #include "data/realTime.h"
@@ -245,13 +246,14 @@ void frmViewSchedule::plugIn() {
                                        .returnTo = request.returnTo});
         return true;
     };
-    screens().openRecord.insert(u"SCHE"_s, [](const QString &id, ui::Form *owner, int caller) -> ui::Form * {
-        constexpr int planning = 23;
-        const auto openIn = [&](auto &window) { return window.ShowIn(id, owner) ? &window : nullptr; };
-        if (caller == planning)
-            return openIn(the<frmSchedule>());
-        return openIn(the<frmViewSchedule>());
-    });
+    screens().openRecord[u"SCHE"_s] = {
+        Pers::SeesOrders, [](const QString &id, ui::Form *owner, int caller) -> ui::Form * {
+            constexpr int planning = 23;
+            const auto openIn = [&](auto &window) { return window.ShowIn(id, owner) ? &window : nullptr; };
+            if (caller == planning)
+                return openIn(the<frmSchedule>());
+            return openIn(the<frmViewSchedule>());
+        }};
 }
 
 // --- Opening

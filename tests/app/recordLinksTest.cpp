@@ -11,15 +11,21 @@ using namespace Qt::StringLiterals;
 class RecordLinksTest : public ProgramTest {
 protected:
     RecordLinksTest() {
-        for (const char *table : {"REGI", "TSPR"}) {
-            const QString name = QString::fromLatin1(table);
-            screens().openRecord[name] = [this, name](const QString &id, ui::Form *, int) -> ui::Form * {
+        for (auto [table, entry] : screens().openRecord.asKeyValueRange()) {
+            entry.open = [this, name = table](const QString &id, ui::Form *, int) -> ui::Form * {
                 opened << name + u' ' + id;
                 return id == "gone"_L1 ? nullptr : &screen;
             };
         }
+        logOn(1 << Pers::ReadsRegister | 1 << Pers::RecordsProduction);
     }
     ~RecordLinksTest() override { screens() = {}; }
+    static void logOn(qint64 roles) {
+        Pers person;
+        person.Id = u"ANA"_s;
+        person.Roles = roles;
+        SetCurrentPerson(person);
+    }
     QString lastOpened() { return opened.isEmpty() ? QString() : opened.takeLast(); }
 
     ui::Form owner{u"frmOwner"_s};
@@ -47,6 +53,23 @@ TEST_F(RecordLinksTest, OpensWhatALinkNames) {
     EXPECT_FALSE(modMain::OpenLink(u"*NONE1"_s, &owner));
     EXPECT_EQ(messages.texts, QStringList(u"This link cannot be opened."_s));
     EXPECT_EQ(QApplication::overrideCursor(), nullptr);
+}
+
+TEST_F(RecordLinksTest, LeadNobodyWhereTheScreensButtonsDoNot) {
+    const std::pair<const char *, int> screensOf[] = {
+        {"SCHE", Pers::SeesOrders},      {"TSPR", Pers::RecordsProduction}, {"TSTU", Pers::RecordsTimeUsages},
+        {"TSCO", Pers::SeesConsumption}, {"CTRL", Pers::Inspects},          {"SPCD", Pers::SeesMeasures},
+        {"REGI", Pers::ReadsRegister}};
+    for (const auto &[table, role] : screensOf) {
+        const QString link = u'*' + QString::fromLatin1(table) + u'1';
+        logOn(~(qint64(1) << role));
+        EXPECT_FALSE(modMain::OpenLink(link, &owner)) << table;
+        EXPECT_EQ(lastOpened(), QString());
+        logOn(qint64(1) << role);
+        EXPECT_TRUE(modMain::OpenLink(link, &owner)) << table;
+        EXPECT_EQ(lastOpened(), link.mid(1, 4) + u" 1"_s);
+    }
+    EXPECT_EQ(messages.texts, QStringList(7, VarnekLan::GetMessageText(u"NeedRole"_s)));
 }
 
 TEST_F(RecordLinksTest, OffersTheMessagesAboutARecordAndANewOne) {

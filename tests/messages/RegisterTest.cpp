@@ -20,7 +20,7 @@ protected:
         logOn(u"SHORVAT"_s);
         caller.showModeless();
         window.load();
-        screens().openRecord[u"REGI"_s] = [this](const QString &id, ui::Form *owner, int) -> ui::Form * {
+        screens().openRecord[u"REGI"_s].open = [this](const QString &id, ui::Form *owner, int) -> ui::Form * {
             return window.ShowIn(id, {}, owner) ? &window : nullptr;
         };
     }
