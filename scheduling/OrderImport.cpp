@@ -4,6 +4,7 @@
 #include "core/common/Regional.h"
 #include "core/common/capitals.h"
 #include "core/common/modCommon.h"
+#include "core/db/requireAnswer.h"
 #include "core/lang/VarnekLan.h"
 #include "core/system/ProgramState.h"
 #include "core/ui/typedValues.h"
@@ -43,6 +44,7 @@ enum FileColumn {
     TimeUsage,
     Url,
     Priority,
+    Created = 25, // only lists that were exported tell it
     DueDateIsCalculated = 28,
     IsRecurring,
     Key, // and the estimation method
@@ -55,7 +57,10 @@ const std::optional<Record> &known(QHash<QString, std::optional<Record>> &record
     auto found = records.find(id);
     if (found == records.end()) {
         Record record;
-        found = records.insert(id, record.GetRecord(id) ? std::optional(record) : std::nullopt);
+        const bool isThere = record.GetRecord(id);
+        if (!isThere)
+            requireAnswer(); // else the file would be to blame
+        found = records.insert(id, isThere ? std::optional(record) : std::nullopt);
     }
     return *found;
 }
@@ -82,6 +87,8 @@ struct OrderImport::Row {
     QString &operator[](FileColumn field) { return fields[field]; }
     bool isOn(FileColumn field) const { return Regional::CSafeDbl(fields[field]) == 1; }
     bool isGood() const { return reason.isEmpty(); }
+    // Such a row also names its own record, which is the key, before the predecessors.
+    bool isExported() const { return !fields[Created].trimmed().isEmpty(); }
     void refuseIf(bool isWrong, const QString &why) {
         if (isWrong && reason.isEmpty())
             reason = why;
@@ -113,9 +120,10 @@ std::optional<ImportedOrder> OrderImport::read(const QString &text, QString &fau
                                   .machineDescription = row[MachineDescription],
                                   .productDescription = row.product.DescByLang(CurrentPerson().Lang),
                                   .inPercent = row.product.InPct != 0}};
-    imported.key = row[Key].trimmed();
-    const QStringList types = row[LinkTypes].split(u',');
-    for (const QString &predecessor : row[Predecessors].split(u',', Qt::SkipEmptyParts)) {
+    const int shift = row.isExported() ? 1 : 0;
+    imported.key = row.fields[Key + shift].trimmed();
+    const QStringList types = row.fields[LinkTypes + shift].split(u',');
+    for (const QString &predecessor : row.fields[Predecessors + shift].split(u',', Qt::SkipEmptyParts)) {
         bool isNumber = false;
         const int type = types.value(imported.predecessors.size()).trimmed().toInt(&isNumber);
         const bool isKnown = isNumber && type >= Scsc::FinishToFinish && type <= Scsc::StartToStart;
@@ -135,18 +143,21 @@ void OrderImport::check(Row &row) {
 }
 
 void OrderImport::checkPlace(Row &row) {
-    const QString number = row[OrderAndOperation].trimmed().toUpper();
+    const QString number = inCapitals(row[OrderAndOperation].trimmed());
     row.refuseIf(number.isEmpty(), OrderAndOperation);
     row.refuseIf(CommPort::ForbiddenChars(number), OrderAndOperation, forbidden());
     row.refuseIf(row[LineId].isEmpty(), LineId);
     if (!row.isGood())
         return;
-    // Behind the operation nothing counts.
-    row.order.OrderId = number.section(u'-', 0, 1);
+    // Behind the operation nothing counts. Numbers of the plan may hold further dashes.
+    row.order.OrderId = row.isExported() ? number : number.section(u'-', 0, 1);
     const QString line = row[LineId].trimmed();
     if (!m_lines.contains(line)) {
         Line area;
-        m_lines.insert(line, area.LoadRecord(line) && !area.Desc.isEmpty() ? area : Line());
+        const bool isThere = area.LoadRecord(line);
+        if (!isThere)
+            requireAnswer();
+        m_lines.insert(line, isThere && !area.Desc.isEmpty() ? area : Line());
     }
     row.refuseIf(m_lines.value(line).Id.isEmpty(), LineId);
     // The database finds "m1 " as well; from here on everybody calls it as it is called.

@@ -2,6 +2,8 @@
 #include "app/frmEnterNumber.h"
 #include "comm/CommPort.h"
 #include "core/common/Regional.h"
+#include "core/common/capitals.h"
+#include "core/db/requireAnswer.h"
 #include "core/lang/VarnekLan.h"
 #include "core/system/ProgramState.h"
 #include "core/system/RunTimeError.h"
@@ -243,9 +245,10 @@ void frmSchedule::ImportCsvFile(const QString &path) {
         Progress progress(VarnekLan::GetMessageText(u"Importing"_s, QFileInfo(path).fileName()));
         OrderImport import;
         QHash<QString, QString> ids; // by the keys of the file
-        QSet<QString> shown;         // numbers of orders, upper case
+        // Numbers of what is replaced. Several rows of the file may be parts of one order.
+        QSet<QString> shown;
         for (const sche::Row &row : m_orders.rows())
-            shown << row.order.OrderId.toUpper();
+            shown << inCapitals(row.order.OrderId);
         QList<ImportedOrder> linked;
         for (; i < rows.size() && goesOn(i, rows.size(), progress); ++i) {
             const QString place = QString::number(i + 2) + u": "_s; // the titles are the first row
@@ -264,7 +267,7 @@ void frmSchedule::ImportCsvFile(const QString &path) {
             }
             if (!InsertNew(imported->planned))
                 break;
-            shown << order.OrderId;
+            shown.remove(order.OrderId);
             for (const QString &former : std::as_const(replaced))
                 removeOrder(former);
             if (!imported->key.isEmpty())
@@ -300,7 +303,9 @@ bool frmSchedule::replacedOrders(const QString &orderId, bool isShown, QStringLi
             return false;
         orders << shown.Id;
     }
-    for (const sche &found : sche::GetScheIdAndStatusByOrderId(orderId)) {
+    const QList<sche> sameNumber = sche::GetScheIdAndStatusByOrderId(orderId);
+    requireAnswer(); // else there would be two of them
+    for (const sche &found : sameNumber) {
         if (orders.contains(found.Id) || m_pending.isDeleted(found.Id))
             continue;
         sche stored;
@@ -313,12 +318,9 @@ bool frmSchedule::replacedOrders(const QString &orderId, bool isShown, QStringLi
 
 void frmSchedule::AddImportedLinks(const QString &successor, const QStringList &predecessors,
                                    const QList<int> &types, QStringList &faults) {
-    if (m_orders.rowOf(successor) < 0) // a later row has replaced it
-        return;
     for (qsizetype i = 0; i < predecessors.size(); ++i) {
         const int row = m_orders.rowOf(predecessors[i]);
-        // An exported list names the order itself there: that is the one from which this is a copy.
-        if (row < 0 || m_orders.order(row).OrderId == m_orders.order(m_orders.rowOf(successor)).OrderId)
+        if (row < 0)
             continue;
         if (!m_pending.addLink(
                 {.Id_Sche = successor, .Id_Pred = predecessors[i], .Type = quint8(types[i])})) {
