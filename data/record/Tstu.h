@@ -189,8 +189,9 @@ struct Tstu {
     static QString DateTimeToProduction(const QString &machine, const QString &dateTime);
     // All of them in a time, in order.
     static QStringList ProductionStarts(const QString &machine, const QString &from, const QString &to);
-    // Without unscheduled time and stops that others cause; only holidays and time outside the shifts; all.
-    enum IntervalFilter { OwnStates = 0, ClosedTimes = 2, AllStates = 255 };
+    // In which orders are made, as for MachGetProductiveDateTime; only holidays and time outside the shifts;
+    // all.
+    enum IntervalFilter { Productive = 0, ClosedTimes = 2, AllStates = 255 };
     static QList<Interval> MachGetStatusIntervals(const QString &dbTable, const QString &machine,
                                                   const QString &since, const QString &to, int filter);
     // "machine:|start|finish", further gaps parted by tabs: between planned states from now on.

@@ -26,8 +26,8 @@ QString isProductive(const QString &dbTable) {
 
 QString passes(const QString &dbTable, int filter) {
     switch (filter) {
-    case Tstu::OwnStates:
-        return kindIs(dbTable, "TUType", u"NOT IN (2,4)"_s) + u" AND Id_TU NOT IN ('DEP','UNS')"_s;
+    case Tstu::Productive:
+        return isProductive(dbTable);
     case Tstu::ClosedTimes:
         return kindIs(dbTable, timeUsageClass, u"IN (15,16)"_s);
     default:
@@ -146,7 +146,7 @@ QStringList Tstu::MachGetNotProductiveIntervals(const QStringList &machines) {
     QStringList entries;
     for (const QString &machine : machines) {
         const QList<Interval> planned =
-            MachGetStatusIntervals(QLatin1String(Planned), machine, now, horizon, OwnStates);
+            MachGetStatusIntervals(QLatin1String(Planned), machine, now, horizon, Productive);
         // Without any plan it can be planned at all times.
         if (planned.isEmpty())
             continue;

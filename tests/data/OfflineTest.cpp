@@ -227,7 +227,7 @@ constexpr Question questions[] = {
          qint32 seconds = 3600;
          QString found = Tstu::MachGetProductiveDateTime(u"TSTU"_s, now(), machine, yesterday, seconds) +
                          Tstu::DateTimeToProduction(machine, yesterday);
-         for (const int filter : {Tstu::OwnStates, Tstu::ClosedTimes, Tstu::AllStates}) {
+         for (const int filter : {Tstu::Productive, Tstu::ClosedTimes, Tstu::AllStates}) {
              for (const auto &one :
                   Tstu::MachGetStatusIntervals(u"TSTU"_s, machine, yesterday, now(), filter))
                  found += one.start + one.finish + one.timeUsage;

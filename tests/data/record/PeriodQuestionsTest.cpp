@@ -119,7 +119,7 @@ TEST_F(PeriodQuestionsTest, IntervalsAndGapsOfThePlan) {
         return text(
             Tstu::MachGetStatusIntervals(u"TSTF"_s, u"M1"_s, stamp(u"1200"_s), stamp(u"1500"_s), filter));
     };
-    EXPECT_EQ(intervals(Tstu::OwnStates), u"1200-1300 IDL, 1500-1600 SET"_s);
+    EXPECT_EQ(intervals(Tstu::Productive), u"1200-1300 IDL, 1500-1600 SET"_s);
     EXPECT_EQ(intervals(Tstu::ClosedTimes), u"1300-1400 HOL"_s);
     EXPECT_EQ(intervals(Tstu::AllStates), u"1200-1300 IDL, 1300-1400 HOL, 1500-1600 SET"_s);
     EXPECT_EQ(Tstu::MachGetNotProductiveIntervals({u"M1"_s, u"M2"_s, u"M3"_s}),
