@@ -10,6 +10,7 @@
 #include "data/order/Scst.h"
 #include "data/order/orderEstimates.h"
 #include "data/order/orderStatus.h"
+#include "data/order/plannedCrews.h"
 #include "data/order/quantities.h"
 #include "data/recordChanges.h"
 
@@ -99,6 +100,7 @@ bool sche::NewRecord(QString &id, const Part &part, QString *error) {
         sche rest = source;
         rest.Target = quantities::difference(source.Target, part.quantity);
         modScheOperations::EstimateAgain(rest);
+        const auto crew = plannedCrews::of({source.Id}, {}).value(source.Id.toUpper());
         const modIO::NewMovements movements{
             .owner = newId, .machDate = MachDate, .pieces = Target, .arePlanned = true, .clearFields = true};
         Scst period{.Id2 = id,
@@ -118,6 +120,7 @@ bool sche::NewRecord(QString &id, const Part &part, QString *error) {
                                 .set(u"Esti"_s, rest.Esti)
                                 .setKey(u"EstiDateTime"_s, rest.EstiDateTime),
                             &reason) &&
+               plannedCrews::move(crew, source, rest) && // who is planned for it is free sooner
                tsio::RSchedule(id, source.Target, source.Id_Mach(), rest.Target) &&
                Scsc::CloneLinks(id, newId, &reason) && period.Insert(&reason) && first.Insert(&reason);
     };

@@ -1,6 +1,7 @@
 // Moving orders between machines, with the ERP system in the room.
 #include "data/order/orderMove.h"
 #include "data/order/RouteStep.h"
+#include "platform/clock.h"
 #include "tests/data/order/OrderPlant.h"
 #include "tests/support/HttpServer.h"
 
@@ -64,6 +65,17 @@ TEST_F(OrderMoveTest, MovesTheWholeOrAPart) {
     EXPECT_EQ(read(u"O1"_s).Id_Line, u"L1"_s);
     EXPECT_EQ(database().run(durations), u"5\t150\t1\n5\t500\t1\n"_s);
     EXPECT_EQ(database().run(u"SELECT MachDate FROM z9tspf"_s), u"M1020240106080000\n"_s);
+}
+
+TEST_F(OrderMoveTest, WhoIsPlannedIsFreeWhenTheRestIsDone) {
+    clockwork::freezeAt({{2024, 1, 5}, {7, 0}, Qt::UTC});
+    database().run(
+        u"INSERT INTO z9tspf (Id,MachDate,Id_Pers,`InOut`) VALUES ('1','M120240105080000','ANA',1),"
+        "('2','M120240105081640','ANA',0)"_s);
+    EXPECT_EQ(move(30), Moved) << error.toStdString();
+    clockwork::unfreeze();
+    EXPECT_EQ(database().run(u"SELECT MachDate FROM z9tspf ORDER BY Id"_s),
+              u"M120240105080000\nM120240105081140\n"_s);
 }
 
 // The machine gets its standard with the order, and what was entered for the standard's fields stays.
