@@ -93,6 +93,8 @@ public:
     // --- Plan (Gantt_calendar.cpp)
     // Shows shifts and the days on which no machine works; read again when the plan has changed.
     void CalendarUpdate(ui::GanttChart *chart);
+    // For who comes back to the chart, perhaps from the calendar.
+    void followCalendar(ui::GanttChart *chart);
     // When the machines are not available, as text for the automatic planning.
     static QString CreateCalendarJson(const QStringList &machines);
     // The machines that can make the product at this step of its route. Without a step, which names the area,

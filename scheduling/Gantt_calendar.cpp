@@ -25,8 +25,7 @@ void Gantt::CalendarUpdate(ui::GanttChart *chart) {
     const auto plan = readClosedTimes(Mach::LoadFiltered({}, {.inDepth = true, .ignoreLineAndLoadAll = true}),
                                       now.addDays(-days), now.addDays(days));
     const FreeDays free = freeDays(plan);
-    if (free.isKnown)
-        chart->setFreeWeekDays(free.weekDays);
+    chart->setFreeWeekDays(free.weekDays);
     chart->setFreeDates(free.dates);
     QList<QTime> starts;
     for (const Shif &shift : record::load<Shif>({.table = u"Shif"_s})) {
@@ -35,6 +34,15 @@ void Gantt::CalendarUpdate(ui::GanttChart *chart) {
     }
     chart->setShiftStarts(starts);
     m_isCalendarDone = true;
+}
+
+void Gantt::followCalendar(ui::GanttChart *chart) {
+    if (!chart->visible())
+        return;
+    try {
+        CalendarUpdate(chart);
+    } catch (const RunTimeError &) { // nobody has asked: the next search tells
+    }
 }
 
 QString Gantt::CreateCalendarJson(const QStringList &machines) {

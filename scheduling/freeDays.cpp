@@ -78,7 +78,7 @@ FreeDays freeDays(const QList<ClosedTimes> &machines) {
         }
         countWholeDays(running, machinesOff);
     }
-    FreeDays result{.isKnown = first.isValid()};
+    FreeDays result;
     // A week day is free when it was so more than once, and never otherwise.
     int seen[7] = {}, worked[7] = {};
     const auto isFree = [&](const QDate &day) { return machinesOff.value(day) == machines.size(); };

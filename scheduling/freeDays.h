@@ -14,7 +14,6 @@ using ClosedTimes = QList<ClosedTime>; // of one machine, by start
 QList<ClosedTimes> readClosedTimes(const QStringList &machines, const QDateTime &from, const QDateTime &to);
 
 struct FreeDays {
-    bool isKnown = false; // does the plan close anything at all?
     int weekDays = 0;     // free each time that they occur; bit 0 Sunday ... 6 Saturday
     QSet<QDate> dates;    // further ones
 };

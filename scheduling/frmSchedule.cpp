@@ -154,6 +154,7 @@ void frmSchedule::connectControls() {
         showCommands();
     });
     connect(this, &ui::Form::activated, this, &frmSchedule::showFirstTips);
+    connect(this, &ui::Form::activated, this, [this] { m_driver.followCalendar(g2aGantt1); });
     connect(this, &ui::Form::resized, this, [this] {
         if (!m_isEnlarged)
             m_selection.chartTop = g2aGantt1->top();

@@ -150,6 +150,7 @@ void frmViewSchedule::connectControls() {
         m_driver.Initialize(this, g2aGantt1, g2aGantt2, false, m_unitScale);
     });
     connect(this, &ui::Form::activated, this, &frmViewSchedule::showFirstTips);
+    connect(this, &ui::Form::activated, this, [this] { m_driver.followCalendar(g2aGantt1); });
     connect(this, &ui::Form::activated, this, &frmViewSchedule::readNewQuantities);
     // The enlarged list hides the fields of an order, and their place tells.
     connect(this, &ui::Form::resized, this, [this] {

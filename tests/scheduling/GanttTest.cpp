@@ -247,6 +247,9 @@ TEST_F(GanttTest, ReadsThePlantsCalendarWhenItHasChanged) {
     database().run(u"UPDATE z9tstf SET Secs=86400"_s);
     driver.CalendarUpdate(&chart);
     EXPECT_EQ(chart.freeDates(), QSet<QDate>{QDate(2027, 1, 20)});
+    database().run(u"DELETE FROM z9tstf"_s);
+    driver.followCalendar(&chart);
+    EXPECT_EQ(chart.freeDates(), QSet<QDate>());
 }
 
 TEST_F(GanttTest, NamesTheMachinesForTheAutomaticPlanning) {

@@ -43,7 +43,7 @@ TEST(FreeDays, ASingleHolidayGreysNothingElse) {
     const FreeDays free = freeDays({{{at(20), at(21)}}});
     EXPECT_EQ(free.weekDays, 0);
     EXPECT_EQ(free.dates, QSet<QDate>{QDate(2027, 1, 20)});
-    EXPECT_FALSE(freeDays({{}, {}}).isKnown);
+    EXPECT_TRUE(freeDays({{}, {}}).dates.isEmpty());
 }
 
 class ClosedTimesTest : public DatabaseTest {};
