@@ -16,7 +16,7 @@ QList<StockQuantity> tsio::LoadStockByProd(const QString &product, const QString
         hasOwner(u"z9sche"_s), hasOwner(u"z9sche_h"_s), QString::number(Input),
         hasOwner(u"z9tspr"_s, sameProduct), hasOwner(u"z9tspr_h"_s, sameProduct));
     return movedStock({.table = u"z9tsio"_s,
-                       .quantity = u"IF(IO=%1,-QT,QT)"_s.arg(QString::number(Input)),
+                       .quantity = u"CASE IO WHEN %1 THEN -QT ELSE QT END"_s.arg(QString::number(Input)),
                        .condition = counts},
                       product, from, ofLots);
 }

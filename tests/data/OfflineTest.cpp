@@ -60,6 +60,7 @@
 #include "data/record/orderQuantities.h"
 #include "data/record/periodRows.h"
 #include "data/record/presentStamp.h"
+#include "data/record/productStock.h"
 #include "data/record/timeUsageAt.h"
 #include "data/record/tstc.h"
 #include "data/record/usedMaterials.h"
@@ -245,6 +246,19 @@ constexpr Question questions[] = {
     {"products",
      [] {
          return shown(record::load<Mapr>({.table = u"MaPr"_s})) + shown(Prpr::ProdBadRel(u"HOUS100"_s, 1));
+     }},
+    {"stock, also of lots that were counted long ago",
+     [] {
+         const QString material = u"PA66"_s, longAgo = u"20200101000000"_s;
+         QStringList texts, counts;
+         for (const StockRecord::Lot &lot : productStock(material)) {
+             texts << lot.fields + QString::number(lot.quantity);
+             counts << lot.id;
+         }
+         for (const StockQuantity &moved : Tspr::LoadStockByProd(material, longAgo, counts) +
+                                               tsio::LoadStockByProd(material, longAgo, counts))
+             texts << moved.record + QString::number(moved.quantity);
+         return shown(texts);
      }},
     {"productions and materials",
      [] {
