@@ -115,8 +115,9 @@ void frmSPCData::goOn() {
     lockChoices(false);
     if (m_pending.Id.isEmpty())
         return close();
+    const int use = m_use;
     machineChosen({m_pending.Id_Prod, m_pending.Id_Prog, m_pending.Id_Meas});
-    if (!told.isEmpty())
+    if (!told.isEmpty() && use == m_use)
         lblAlerts->setCaption(told);
     showState();
 }
