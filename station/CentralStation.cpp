@@ -286,6 +286,8 @@ void CentralStation::store(const TerminalMessage &message, Aftermath &aftermath)
         if (isOurs) { // behind the terminal's own change, which copies get as it was
             workOrders::correct(message.change);
             aftermath.orders.note(message.change, message.sender);
+        } else {
+            aftermath.orders.noteLate(message.change);
         }
     });
 }

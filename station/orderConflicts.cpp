@@ -3,6 +3,7 @@
 #include "core/common/modCommon.h"
 #include "data/order/Scst.h"
 #include "data/order/sche.h"
+#include "station/TerminalQueue.h"
 #include "station/database.h"
 #include "station/personMessages.h"
 #include "station/workOrders.h"
@@ -20,11 +21,11 @@ Scst latestOf(const QString &order) {
         .value(0);
 }
 
-// Does the message still wait for the terminal? Then it could not know.
-bool isUnknownTo(const QString &terminal, const Scst &period) {
-    return database::query(u"SELECT 1 FROM z9sybu WHERE `To`=? AND LEFT(DbOper,?)=? LIMIT 1"_s,
-                           {terminal, period.Id.size() + 8, u"Scst\tI\t"_s + period.Id + u'|'})
-               ->rowCount() > 0;
+// Did the message reach the terminal only after that moment, or does it still wait? Then it could not know.
+bool wasUnknownTo(const QString &terminal, const Scst &period, const QString &moment) {
+    const QString insertion = u"Scst\tI\t"_s + period.Id + u'|';
+    return std::ranges::any_of(TerminalQueue::changesSince(terminal, u"Scst"_s, moment),
+                               [&](const QString &change) { return change.startsWith(insertion); });
 }
 
 void setStatus(const QString &order, const Scst &period) {
@@ -58,6 +59,12 @@ void goOn(const QString &period) {
         database::write(ChangeRecord::update(u"Scst"_s)
                             .set(u"Status"_s, int(before.first().Status))
                             .where(u"Id"_s, period));
+}
+
+bool wasEnteredOffline(const Scst &period) {
+    constexpr int beforeTerminal = 17; // in ids: a stamp and three letters
+    return database::query(u"SELECT 1 FROM z9devi WHERE KI<>0 AND Id=?"_s, {period.Id.mid(beforeTerminal)})
+               ->rowCount() > 0;
 }
 
 void tell(const Scst &overruled, QStringList &persons) {
@@ -95,8 +102,27 @@ void OrderConflicts::note(const QString &change, const QString &terminal) {
         goOn(m_entries.last().period);
 }
 
+void OrderConflicts::noteLate(const QString &change) {
+    if (change.startsWith("Scst\tI\t"_L1))
+        m_late << change.section(u'\t', 2, 2).section(u'|', 0, 0);
+}
+
 QStringList OrderConflicts::settle() {
     QStringList persons;
+    for (const QString &period : std::as_const(m_late)) {
+        Scst started;
+        if (!record::loadById(period, started) || started.Status != Scst::Working ||
+            latestOf(started.Id2).Id != period)
+            continue;
+        for (const sche &other : sche::ProcessHasOrdersInStatus(started.Id_Mach, Scst::Working)) {
+            const Scst running = latestOf(other.Id);
+            if (running.Created <= started.Created || !wasEnteredOffline(running))
+                continue;
+            pause(started, running);
+            tell(started, persons);
+            break;
+        }
+    }
     for (const Entry &entry : std::as_const(m_entries)) {
         Scst entered;
         if (!record::loadById(entry.period, entered))
@@ -119,7 +145,7 @@ QStringList OrderConflicts::settle() {
             const Scst running = latestOf(other.Id);
             const bool isLater = running.Created > entered.Created;
             if (other.Id == entered.Id2 || running.Status != Scst::Working ||
-                (!isLater && !isUnknownTo(entry.terminal, running)))
+                (!isLater && !wasUnknownTo(entry.terminal, running, entered.Created)))
                 continue;
             const Scst &overruled = isLater ? entered : running;
             pause(overruled, isLater ? running : entered);

@@ -8,6 +8,8 @@ class OrderConflicts {
 public:
     // After the change was carried out.
     void note(const QString &change, const QString &terminal);
+    // An on-line terminal has made it before: an off-line one that started another order since couldn't know.
+    void noteLate(const QString &change);
     // The persons who have something to read.
     QStringList settle();
 
@@ -17,4 +19,5 @@ private:
         QString terminal;
     };
     QList<Entry> m_entries;
+    QStringList m_late; // Scst.Id
 };

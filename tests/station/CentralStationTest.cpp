@@ -455,6 +455,22 @@ TEST_F(CentralStationTest, WhoIsOverruledAfterACutReadsSo) {
               u"ANA\tScheO1\tA-10\nANA\tScheO3\tC-10\n"_s);
 }
 
+// T01 has started O1, but the station hears of it after T03 has started O2 there.
+TEST_F(CentralStationTest, OneOrderWorksWhoeverIsHeardFirst) {
+    database().run(
+        u"INSERT INTO z9mach (Id) VALUES ('M1');INSERT INTO z9pers (Id,Lang) VALUES ('ANA','en');"
+        "INSERT INTO z9sche (Id,OrderId,MachDate,Status) VALUES ('O1','A-10','M120240105080000',2),"
+        "('O2','B-10','M120240105090000',2);INSERT INTO z9scst (Id,Id2,Id_Mach,Status,Id_Author,Created) "
+        "VALUES "
+        "('20240105100000AAAT01','O1','M1',2,'ANA','20240105100000'),"
+        "('20240105100500AAAT03','O2','M1',2,'BOB','20240105100500')"_s);
+    TerminalWire(station->port(), u"T01"_s)
+        .direct(u"1"_s, u"1"_s, u"New Scst"_s,
+                u"Scst\tI\t20240105100000AAAT01|O1|M1|2|0|0|0|ANA|20240105100000\t"_s);
+    EXPECT_EQ(database().run(u"SELECT Id,Status FROM z9sche ORDER BY Id"_s), u"O1\t3\nO2\t2\n"_s);
+    EXPECT_EQ(database().run(u"SELECT Destination,Link FROM z9regi"_s), u"ANA\tScheO1\n"_s);
+}
+
 // T03 moves orders that it knows as planned: both have been started on M1, one before and one after that. And
 // it starts one there that was moved away.
 TEST_F(CentralStationTest, OrdersAreWhereTheyWork) {
