@@ -158,9 +158,13 @@ static QList<Work> workIn(const QList<Scst> &periods) {
 }
 
 QList<Work> workOn(const QString &orderId) {
+    // Those that have gone to history keep their pieces.
+    QStringList all;
+    for (const QString &age : {QString(), u"_h"_s})
+        all << u"SELECT s.* FROM z9scst%1 s JOIN z9sche%1 o ON o.Id=s.Id2 WHERE o.OrderId=%2"_s.arg(
+            age, sqlText(orderId));
     const QList<Scst> periods =
-        record::loadFrom<Scst>(u"SELECT s.* FROM z9scst s JOIN z9sche o ON o.Id=s.Id2 WHERE o.OrderId=%1 "
-                               "ORDER BY s.Created,s.Id"_s.arg(sqlText(orderId)));
+        record::loadFrom<Scst>(all.join(u" UNION ALL "_s) + u" ORDER BY Created,Id"_s);
     requireAnswer(); // no work would mean no quantity
     return workIn(periods);
 }

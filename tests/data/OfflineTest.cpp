@@ -307,6 +307,8 @@ constexpr Question questions[] = {
          sche locked;
          locked.LockRecordById(order.Id);
          QStringList pending{Scst::MachNeedGoodQtSche(machine)};
+         for (const orderOfPieces::Work &work : orderOfPieces::workOn(order.OrderId))
+             pending << work.Id + work.countsUntil;
          sche::GetPendingOders({machine}, pending);
          sche::GridRows list;
          ScheSet::Load({.withDrafts = true, .withPredecessors = true}, sche::ColPlanned, list);

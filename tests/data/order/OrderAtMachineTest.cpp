@@ -1,6 +1,7 @@
 // What other terminals, linked orders and decimal quantities do to an order that somebody changes.
 #include "data/order/orderFollowUps.h"
 #include "data/order/orderMove.h"
+#include "data/order/orderOfPieces.h"
 #include "data/order/orderStatus.h"
 #include "tests/data/order/OrderPlant.h"
 #include "tests/support/WaitingMessages.h"
@@ -68,6 +69,15 @@ TEST_F(OrderAtMachineTest, RecordsFollowAnotherNumber) {
             << counted;
     for (const QString &table : {u"z9tspr"_s, u"z9tspr_h"_s})
         EXPECT_EQ(database().run(u"SELECT PN FROM %1 ORDER BY Id"_s.arg(table)), u"A\nB\nA\n"_s);
+}
+
+TEST_F(OrderAtMachineTest, PiecesStayWithAPartThatHasGoneToHistory) {
+    add(u"O1"_s, u"M120240105080000"_s, u"A"_s, Scst::Working, u"20240105080000"_s);
+    add(u"O2"_s, u"M120240106080000"_s, u"A"_s, Scst::Working, u"20240106080000"_s);
+    database().run(
+        u"INSERT INTO z9sche_h SELECT * FROM z9sche WHERE Id='O2';DELETE FROM z9sche WHERE Id='O2';"
+        "INSERT INTO z9scst_h SELECT * FROM z9scst WHERE Id2='O2';DELETE FROM z9scst WHERE Id2='O2'"_s);
+    EXPECT_EQ(orderOfPieces::workOn(u"A"_s).value(0).countsUntil, u"20240106080000"_s);
 }
 
 TEST_F(OrderAtMachineTest, DecimalsLeaveNothingBehind) {
