@@ -83,10 +83,10 @@ void frmTimeCons::insert(Consumption entry) {
         return;
     entry.Id_CoTy = m_type.Id;
     entry.Id_Pers = chosenPerson();
-    const bool isStored = tell(consumptionChange::insert(entry, StrDateTime), u"ImputCons"_s);
-    reload();
-    if (isStored)
-        clearEntry();
+    if (!tell(consumptionChange::insert(entry, StrDateTime), u"ImputCons"_s))
+        return reload();
+    showStored([this] { reload(); });
+    clearEntry();
 }
 
 // Only the quantity is asked for.

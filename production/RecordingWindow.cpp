@@ -424,10 +424,21 @@ void RecordingWindow::markOld(ui::FlexGrid *list, const QString &machine, const 
 
 bool RecordingWindow::hasRead(const QStringList &rows) {
     BolRefreshPending = false;
-    if (!VarnekUti::TellUnanswered(rows))
+    if (!rows.isEmpty() || wasAnswered())
         return true;
+    VarnekLan::ShowMessage(m_showsStored ? u"SavedNotShown"_s : u"DatabaseAway"_s);
     RefreshMng(StrId_Process, StrDateTime);
     return false;
+}
+
+void RecordingWindow::showStored(const std::function<void()> &show) {
+    const ScopedValue stored(m_showsStored, true);
+    try {
+        show();
+    } catch (const RunTimeError &) {
+        VarnekLan::ShowMessage(u"SavedNotShown"_s);
+        RefreshMng(StrId_Process, StrDateTime);
+    }
 }
 
 void RecordingWindow::emptyList() {

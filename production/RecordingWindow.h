@@ -101,10 +101,14 @@ protected:
 
     // After reading. False: the database did not answer; the list stays as it is, marked as old.
     bool hasRead(const QStringList &rows);
+    // What was just stored. Whoever can't see it in the list hears that it is saved, and doesn't enter it
+    // again.
+    void showStored(const std::function<void()> &show);
 
     void closeBoxPressed() override;
 
     Mach m_machine;
+    bool m_showsStored = false;     // what the list then lacks is saved
     bool BolRefreshPending = false; // records were changed elsewhere
     bool m_tellsItself = false;     // of changes that its list has already
     bool BolFilling = false;        // controls are being filled by the program

@@ -32,14 +32,16 @@ frmTimeProduct::Inserted frmTimeProduct::record(const ProductionRequest &request
     const StoredProduction stored = StoreProduction(prepared.entry, automatic);
     if (!stored.isStored)
         return {.hasFailed = true};
-    if (BolRefreshPending) { // the machine has recorded something, too
-        reload();
-        selectRecord(prepared.entry.record);
-        m_hasChosen = false;
-    } else {
-        showNewRows(prepared.entry);
-    }
-    tellChanged(stored.stamp);
+    showStored([&] {
+        if (BolRefreshPending) { // the machine has recorded something, too
+            reload();
+            selectRecord(prepared.entry.record);
+            m_hasChosen = false;
+        } else {
+            showNewRows(prepared.entry);
+        }
+        tellChanged(stored.stamp);
+    });
     return {.isStored = true,
             .quantity = prepared.entry.quantity,
             .stamp = stored.stamp,
