@@ -198,6 +198,12 @@ bool frmScheduleEdit::mayHaveWorked(const sche &order) const {
         return std::ranges::find(periods, stamp, &Scst::Created) - periods.begin();
     };
     const auto first = placeOf(m_order.Started), last = placeOf(m_order.Ended);
+    // What follows may move along.
+    if (startMoves && first + 1 < periods.size() &&
+        order.Started >= (endMoves && first + 1 == last ? order.Ended : periods[first + 1].Created)) {
+        VarnekLan::ShowMessage(u"OrderPeriodOverlap_01"_s);
+        return false;
+    }
     std::optional<orderOfPieces::Overlap> other;
     if (startMoves && first < periods.size())
         other = orderOfPieces::startedApart(periods, first, order.Started);

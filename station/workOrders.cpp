@@ -46,8 +46,10 @@ Quantities recompute(const QString &order) {
         return sum;
     }
     for (const orderOfPieces::Work &step : orderOfPieces::workOn(record.OrderId)) {
-        // A recurring order counts from its last start on.
-        if (step.Id2 != record.Id || (record.Recurring != 0 && step.Created < record.Started))
+        // A recurring order counts from its last start on. When that is corrected, the work before it has
+        // other pieces, too.
+        const bool isFormer = record.Recurring != 0 && step.Created < record.Started;
+        if (step.Id2 != record.Id || (isFormer && step.countsUntil < record.Started))
             continue;
         Quantities part = produced(record.OrderId, step.Id_Mach, step.Created, step.countsUntil);
         part.good += orderQuantities::outOfGroups(record, step.Id_Mach, step.Created, step.stopped);
@@ -57,7 +59,8 @@ Quantities recompute(const QString &order) {
                                 .set(u"Qt_Scrap"_s, part.scrap)
                                 .set(u"Qt_Rework"_s, part.rework)
                                 .where(u"Id"_s, step.Id));
-        sum = {sum.good + part.good, sum.scrap + part.scrap, sum.rework + part.rework};
+        if (!isFormer)
+            sum = {sum.good + part.good, sum.scrap + part.scrap, sum.rework + part.rework};
     }
     if (sum.stillGood() != record.Qt)
         database::write(ChangeRecord::update(u"Sche"_s).set(u"QT"_s, sum.stillGood()).where(u"Id"_s, order));
