@@ -90,11 +90,13 @@ QString hasNoOwner(const QString &table) {
 qsizetype moveReports(const QDateTime &present) {
     constexpr int year = 365;
     const QString oldest = daysBefore(present, std::max(year, settings().number(u"RealTimeDays"_s)));
-    return moveRows(
-        u"ErpL"_s, u"Id"_s,
+    const QStringList reports =
         holdIdsOf(u"SELECT Id FROM z9erpl WHERE State IN (%1,%2) AND Modified<%3"_s.arg(
                       QString::number(ErpL::Held), QString::number(ErpL::TakenBack), sqlText(oldest)) +
-                  hasNoOwner(u"ErpL"_s)));
+                  hasNoOwner(u"ErpL"_s));
+    for (const QString &report : reports)
+        removeFromCopies(ChangeRecord::remove(u"ErpL"_s).where(u"Id"_s, report));
+    return moveRows(u"ErpL"_s, u"Id"_s, reports);
 }
 
 // Each sample is asked for. Once it is there, that says nothing more unless somebody had to explain it.
@@ -163,6 +165,12 @@ qsizetype History::work(const Step &step, const QDateTime &present) {
 void History::clearCopies(const Step &step, const QString &oldest) {
     if (step.table == u"Regi" || step.table == u"SPCD")
         return removeFromCopies(SyncRange(step.table, century, oldest).clearing(false));
+    if (step.table == u"SPCa")
+        return removeFromCopies(ChangeRecord::remove(step.table)
+                                    .where(u"DateTime"_s, oldest, u"<"_s)
+                                    .where(u"Type"_s, int(Spca::ToJustify))
+                                    .where(u"Done"_s, 1)
+                                    .where(u"Params"_s, QString()));
     if (step.machine.isEmpty())
         return;
     const QString begin = step.machine + century;
@@ -199,7 +207,7 @@ void History::tick() {
         const Step first = m_left.takeFirst(); // when it is refused, the others don't wait for it
         DbTransaction transaction;
         const qsizetype moved = work(first, m_present);
-        if (moved > 0 && moved < atOnce)
+        if (moved > 0)
             clearCopies(first, startOfLive(m_present));
         transaction.commit();
         if (moved >= atOnce)

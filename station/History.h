@@ -1,6 +1,6 @@
 // Moves what is older than terminals look back into the tables of old records (TSPR_h and so on), and deletes
-// old entries of the log and requests for samples. A little at a time: nobody has to wait for it. Nothing brings them back, so a clock
-// that is wrong for a moment must not count.
+// old entries of the log and requests for samples. A little at a time: nobody has to wait for it. Nothing
+// brings them back, so a clock that is wrong for a moment must not count.
 #pragma once
 #include "station/Interval.h"
 

@@ -227,8 +227,12 @@ const Indicators::History &Indicators::historyOf(const Mach &machine, const Mome
     const QDateTime earliest = *std::ranges::min_element(starts);
     const QString live = machineFigures::startOfLiveRecords();
     const QStringList startStamps = stampsOf(starts);
-    QVariantList basis{moment.yesterday, machine.CycleT, machine.CycleQ, m_standards.value({}),
-                       m_standards.value(machine.Id)};
+    QVariantList basis{moment.yesterday,
+                       machine.CycleT,
+                       machine.CycleQ,
+                       m_standards.value({}),
+                       m_standards.value(machine.Id),
+                       m_limitedTypes.value(machine.Id)};
     for (const QString &start : startStamps)
         basis << (start < live ? start.left(8) : QString());
 

@@ -44,21 +44,22 @@ void setPlace(const sche &order, const Scst &latest) {
 }
 
 // Whoever changes the status changes the order first. A period that says something else is of an order that
-// was moved by somebody who didn't know its status: it goes on with that of the period before.
+// was moved by somebody who didn't know its status: it goes on with that of the period before. What is
+// entered afterwards for former times says what was then.
 void goOn(const QString &period) {
     Scst moved;
     sche order;
-    if (!record::loadById(period, moved) || !order.LockRecordById(moved.Id2) || order.Status == moved.Status)
+    if (!record::loadById(period, moved) || !order.LockRecordById(moved.Id2) ||
+        order.Status == moved.Status || latestOf(moved.Id2).Id != period)
         return;
     const auto before = record::load<Scst>(
         {.table = u"Scst"_s,
          .where = u"Id2=%1 AND Created<%2"_s.arg(sqlText(moved.Id2), sqlText(moved.Created)),
          .orderBy = u"Created DESC,Id DESC"_s,
          .limit = 1});
-    if (!before.isEmpty())
-        database::write(ChangeRecord::update(u"Scst"_s)
-                            .set(u"Status"_s, int(before.first().Status))
-                            .where(u"Id"_s, period));
+    if (!before.isEmpty() && before.first().Status == order.Status)
+        database::write(
+            ChangeRecord::update(u"Scst"_s).set(u"Status"_s, int(order.Status)).where(u"Id"_s, period));
 }
 
 bool wasEnteredOffline(const Scst &period) {

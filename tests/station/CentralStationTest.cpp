@@ -498,6 +498,27 @@ TEST_F(CentralStationTest, OrdersAreWhereTheyWork) {
     EXPECT_TRUE(database().run(u"SELECT Destination,Link FROM z9regi"_s).contains(u"ANA\tScheO2\n"_s));
 }
 
+// T03 enters a pause that O1 had before it ended, and when O2 was worked on.
+TEST_F(CentralStationTest, CorrectedTimesOfOrdersStayAsTheyWereEntered) {
+    database().run(
+        u"INSERT INTO z9mach (Id) VALUES ('M1');INSERT INTO z9pers (Id,Lang) VALUES ('ANA','en');"
+        "INSERT INTO z9sche (Id,OrderId,MachDate,Status) VALUES ('O1','A-10','M120240105080000',5),"
+        "('O2','B-10','M120240105090000',1);INSERT INTO z9scst (Id,Id2,Id_Mach,Status,Id_Author,Created) "
+        "VALUES ('1','O1','M1',2,'BOB','20240105080000'),('4','O1','M1',5,'BOB','20240105100000'),"
+        "('5','O2','M1',1,'BOB','20240105070000')"_s);
+    TerminalWire offline(station->port(), u"T03"_s);
+    int number = 0;
+    const auto send = [&](const QString &change) {
+        offline.direct(QString::number(++number), u"1"_s, u"Upd"_s, change);
+    };
+    send(u"Scst\tI\t2|O1|M1|3|0|0|0|ANA|20240105090000\t"_s);
+    send(u"Sche\tUO\tStatus=5\tId=O2"_s);
+    send(u"Scst\tI\t6|O2|M1|2|0|0|0|ANA|20240105101000\t"_s);
+    send(u"Scst\tI\t7|O2|M1|5|0|0|0|ANA|20240105102000\t"_s);
+    EXPECT_EQ(database().run(u"SELECT GROUP_CONCAT(Status ORDER BY Created) FROM z9scst GROUP BY Id2"_s),
+              u"2,3,5\n1,2,5\n"_s);
+}
+
 // The test itself works on copies of the tables, as T03.
 class CopiesTest : public CentralStationTest {
 protected:

@@ -308,6 +308,12 @@ protected:
 };
 
 TEST_F(IndicatorsTest, AreWhatTheRecordsSay) {
+    // Somebody wants to see consumption, too, in the course of the day.
+    database().run(u"INSERT INTO z9conf VALUES ('CENTRAL','CalcOCE','0')"_s);
+    EXPECT_TRUE(settings().read());
+    compute();
+    database().run(u"DELETE FROM z9conf WHERE Var='CalcOCE'"_s);
+    EXPECT_TRUE(settings().read());
     compute();
     compare();
     compareConsumption();
