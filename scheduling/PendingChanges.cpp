@@ -245,7 +245,7 @@ bool PendingChanges::apply(const std::function<void(double done)> &showProgress)
     }
     tellStation();
     try {
-        isDone = isDone && applyPlant() && isEmpty();
+        isDone = isDone && applyPlant() && applyLinks() && isEmpty();
     } catch (const RunTimeError &failure) {
         isDone = false;
         error = QString::fromUtf8(failure.what());

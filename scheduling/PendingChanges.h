@@ -99,7 +99,8 @@ private:
     bool mayDelete(const sche &order, bool hadBegun);
     void tellStation();
     // PendingChanges_plant.cpp
-    bool applyLinks();
+    bool applyLinks(); // those of orders that nobody has written yet wait
+    bool isUnwritten(const QString &order) const;
     bool mayStillLink(const Scsc &link) const;
     void dropLink(const Scsc &link);
     void takeFreeIds();

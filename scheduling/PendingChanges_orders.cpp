@@ -246,9 +246,10 @@ bool PendingChanges::mayDelete(const sche &order, bool hadBegun) {
 
 // What the planner has confirmed is compared again under the lock: somebody may start an order meanwhile.
 bool PendingChanges::applyDeletions() {
-    for (;;) {
+    while (!m_deletedOrders.isEmpty() || !m_leftovers.isEmpty()) {
         const QHash<QString, sche> orders = record::loadByIds<sche>(m_deletedOrders.keys());
-        requireAnswer();
+        if (!m_deletedOrders.isEmpty()) // else nobody was asked
+            requireAnswer();
         for (const sche &order : orders) {
             if (mayDelete(order, m_deletedOrders.value(order.Id)))
                 continue;
@@ -258,7 +259,7 @@ bool PendingChanges::applyDeletions() {
         const QStringList deleted = m_deletedOrders.keys();
         const QStringList ids = deleted + m_leftovers;
         if (ids.isEmpty())
-            return true;
+            break;
         bool hasOther = false;
         const auto areStillSo = [&] {
             const QList<sche> now = record::loadFrom<sche>(
@@ -280,11 +281,11 @@ bool PendingChanges::applyDeletions() {
             }
             m_deletedOrders.clear();
             m_leftovers.clear();
-            return true;
-        }
-        if (!hasOther)
+        } else if (!hasOther) {
             return false;
+        }
     }
+    return true;
 }
 
 // --- Persons

@@ -154,6 +154,11 @@ QString freeId(const QString &table, const QString &id, const QList<New> &others
 
 } // namespace
 
+// A new machine brings its first order.
+bool PendingChanges::isUnwritten(const QString &order) const {
+    return isNew(order) || std::ranges::find(m_newMachines, order, &NewMachine::order) != m_newMachines.end();
+}
+
 // Another planner may have deleted one of the orders, or linked them the other way round.
 bool PendingChanges::mayStillLink(const Scsc &link) const {
     for (const QString &id : {std::min(link.Id_Sche, link.Id_Pred), std::max(link.Id_Sche, link.Id_Pred)}) {
@@ -185,7 +190,7 @@ bool PendingChanges::applyLinks() {
            writeEach(
                m_newLinks, name,
                [&](const Scsc &link, QString &error) {
-                   isEarly = isNew(link.Id_Sche) || isNew(link.Id_Pred);
+                   isEarly = isUnwritten(link.Id_Sche) || isUnwritten(link.Id_Pred);
                    isRefused = !isEarly && !mayStillLink(link);
                    return isEarly || isRefused ||
                           Scsc::InsertNewLink(link.Id_Sche, link.Id_Pred, link.Type, &error);

@@ -446,15 +446,18 @@ TEST_F(PendingChangesTest, BuildsMachinesAndAreas) {
     pending.addMachine({.id = u"M4"_s, .line = {}, .order = u"N2"_s, .start = {}, .end = {}});
     pending.forgetMachine(u"M4"_s);
     pending.moveMachine(u"M3"_s, u"L2"_s);
+    pending.addLink({.Id_Sche = u"O1"_s, .Id_Pred = u"N1"_s, .Type = Scsc::FinishToStart});
     // What was to go into an area that is none after all stays where it is. Machines may be called like
     // areas.
     pending.addLine({.id = u"M3"_s, .parent = u"L2"_s});
     pending.moveMachine(u"M1"_s, u"M3"_s);
     pending.forgetLine(u"M3"_s);
+    EXPECT_FALSE(edb().query(u"SELECT 1 FROM z9away"_s, {})); // another question had no answer
     ASSERT_TRUE(pending.apply()) << messages.texts.join(u'|').toStdString();
     EXPECT_EQ(database().run(u"SELECT Id_Line,Id_Mach FROM z9lima"_s), u"L2\tM3\n"_s);
     EXPECT_EQ(read(u"N1"_s).MachDate, u"M320240502080000"_s);
     EXPECT_EQ(database().run(u"SELECT * FROM z9lili"_s).trimmed(), u"*\tL2"_s);
+    EXPECT_EQ(database().run(u"SELECT Id_Sche,Id_Pred FROM z9scsc"_s), u"O1\tN1\n"_s);
     EXPECT_EQ(count(u"z9mach"_s), u"3"_s);
     EXPECT_EQ(messagesToCentral().last(), u"[PC]"_s);
     pending.moveMachine(u"M1"_s, u"L2"_s);
