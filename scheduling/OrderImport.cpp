@@ -87,8 +87,12 @@ struct OrderImport::Row {
     QString &operator[](FileColumn field) { return fields[field]; }
     bool isOn(FileColumn field) const { return Regional::CSafeDbl(fields[field]) == 1; }
     bool isGood() const { return reason.isEmpty(); }
-    // Such a row also names its own record, which is the key, before the predecessors.
-    bool isExported() const { return !fields[Created].trimmed().isEmpty(); }
+    // Such a row also names its own record, which is the key, before the predecessors. What others have made
+    // of an exported list may tell when it was created, too, but has nothing behind the types of the links.
+    bool isExported() const {
+        return !fields[Created].trimmed().isEmpty() && !fields[Key + 1].trimmed().isEmpty() &&
+               fields[Predecessors + 1].isEmpty() == fields[LinkTypes + 1].isEmpty();
+    }
     void refuseIf(bool isWrong, const QString &why) {
         if (isWrong && reason.isEmpty())
             reason = why;
@@ -114,13 +118,13 @@ std::optional<ImportedOrder> OrderImport::read(const QString &text, QString &fau
         fault = row.reason.trimmed() + u' ' + row.fields.join(u';');
         return {};
     }
-    ImportedOrder imported;
+    ImportedOrder imported{.wasExported = row.isExported()};
     imported.planned = {.order = row.order,
                         .texts = {.lineDescription = row[LineDescription],
                                   .machineDescription = row[MachineDescription],
                                   .productDescription = row.product.DescByLang(CurrentPerson().Lang),
                                   .inPercent = row.product.InPct != 0}};
-    const int shift = row.isExported() ? 1 : 0;
+    const int shift = imported.wasExported ? 1 : 0;
     imported.key = row.fields[Key + shift].trimmed();
     const QStringList types = row.fields[LinkTypes + shift].split(u',');
     for (const QString &predecessor : row.fields[Predecessors + shift].split(u',', Qt::SkipEmptyParts)) {

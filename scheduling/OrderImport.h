@@ -9,7 +9,8 @@ struct ImportedOrder {
     PlannedOrder planned;
     QString key; // by which other rows of the file call it
     QStringList predecessors;
-    QList<int> linkTypes; // one for each
+    QList<int> linkTypes;     // one for each
+    bool wasExported = false; // with the whole plan, where several may be parts of one order
 };
 
 // Asks the database once for each area, machine and product, however many rows there are.

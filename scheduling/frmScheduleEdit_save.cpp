@@ -187,17 +187,21 @@ void frmScheduleEdit::forgetWork(sche &order) {
 
 // Its start and its end are those of its periods, which must not reach into another order's.
 bool frmScheduleEdit::mayHaveWorked(const sche &order) const {
-    const bool startMoves = !order.Started.isEmpty() && order.Started != m_order.Started;
-    const bool endMoves = !order.Ended.isEmpty() && order.Ended != m_order.Ended;
-    if (!startMoves && !endMoves)
+    if (order.Started == m_order.Started && order.Ended == m_order.Ended)
         return true;
+    // Its periods are those of the stored order. A former correction may still wait.
+    sche stored;
+    if (!stored.GetRecordById(m_id))
+        requireAnswer();
+    const bool startMoves = !order.Started.isEmpty() && order.Started != stored.Started;
+    const bool endMoves = !order.Ended.isEmpty() && order.Ended != stored.Ended;
     const QList<Scst> periods = record::load<Scst>(
         {.table = u"Scst"_s, .where = u"Id2="_s + sqlText(m_id), .orderBy = u"Created,Id"_s});
     requireAnswer();
     const auto placeOf = [&](const QString &stamp) {
         return std::ranges::find(periods, stamp, &Scst::Created) - periods.begin();
     };
-    const auto first = placeOf(m_order.Started), last = placeOf(m_order.Ended);
+    const auto first = placeOf(stored.Started), last = placeOf(stored.Ended);
     // What follows may move along.
     if (startMoves && first + 1 < periods.size() &&
         order.Started >= (endMoves && first + 1 == last ? order.Ended : periods[first + 1].Created)) {
@@ -218,7 +222,7 @@ bool frmScheduleEdit::mayHaveWorked(const sche &order) const {
         return false;
     }
     return !startMoves || first == periods.size() ||
-           confirmsLostPieces(m_order, periods, first, order.Started);
+           confirmsLostPieces(stored, periods, first, order.Started);
 }
 
 bool frmScheduleEdit::SaveOrderChanges(const QString &route) {

@@ -33,6 +33,15 @@ void tellFaults(const QStringList &faults) {
         VarnekLan::ShowMessage(u"IncorrectImportData"_s, faults.mid(first, together).join(u"\r\n"_s));
 }
 
+// What was done until the server was lost stays.
+void noteFailure(QStringList &faults, const std::function<void()> &work) {
+    try {
+        work();
+    } catch (const RunTimeError &failure) {
+        faults << QString::fromUtf8(failure.what());
+    }
+}
+
 // Whoever leaves a question or stops may not know what is missing.
 void tellRest(qsizetype done, qsizetype all) {
     if (done < all)
@@ -240,49 +249,53 @@ void frmSchedule::ImportCsvFile(const QString &path) {
         return;
     QStringList faults;
     qsizetype i = 0;
-    try {
+    {
         const Importing importing(*this);
         Progress progress(VarnekLan::GetMessageText(u"Importing"_s, QFileInfo(path).fileName()));
         OrderImport import;
         QHash<QString, QString> ids; // by the keys of the file
-        // Numbers of what is replaced. Several rows of the file may be parts of one order.
-        QSet<QString> shown;
+        QSet<QString> shown;         // numbers of what is replaced
         for (const sche::Row &row : m_orders.rows())
             shown << inCapitals(row.order.OrderId);
         QList<ImportedOrder> linked;
-        for (; i < rows.size() && goesOn(i, rows.size(), progress); ++i) {
-            const QString place = QString::number(i + 2) + u": "_s; // the titles are the first row
-            QString fault;
-            const auto imported = import.read(rows[i], fault);
-            if (!imported) {
-                faults << place + fault;
-                continue;
+        noteFailure(faults, [&] {
+            for (; i < rows.size() && goesOn(i, rows.size(), progress); ++i) {
+                const QString place = QString::number(i + 2) + u": "_s; // the titles are the first row
+                QString fault;
+                const auto imported = import.read(rows[i], fault);
+                if (!imported) {
+                    faults << place + fault;
+                    continue;
+                }
+                const sche &order = imported->planned.order;
+                QStringList replaced;
+                if (answer != VarnekLan::Yes &&
+                    !replacedOrders(order.OrderId, shown.contains(order.OrderId), replaced)) {
+                    faults << place + VarnekLan::GetMessageText(u"NotOwner"_s) + u' ' + order.OrderId;
+                    continue;
+                }
+                if (!InsertNew(imported->planned))
+                    break;
+                if (imported->wasExported)
+                    shown.remove(order.OrderId);
+                else
+                    shown << order.OrderId; // of several rows the last one counts
+                for (const QString &former : std::as_const(replaced))
+                    removeOrder(former);
+                if (!imported->key.isEmpty())
+                    ids.insert(imported->key, order.Id);
+                if (!imported->predecessors.isEmpty())
+                    linked << *imported;
             }
-            const sche &order = imported->planned.order;
-            QStringList replaced;
-            if (answer != VarnekLan::Yes &&
-                !replacedOrders(order.OrderId, shown.contains(order.OrderId), replaced)) {
-                faults << place + VarnekLan::GetMessageText(u"NotOwner"_s) + u' ' + order.OrderId;
-                continue;
+        });
+        noteFailure(faults, [&] {
+            for (const ImportedOrder &order : std::as_const(linked)) {
+                QStringList predecessors;
+                for (const QString &key : order.predecessors)
+                    predecessors << ids.value(key, key);
+                AddImportedLinks(order.planned.order.Id, predecessors, order.linkTypes, faults);
             }
-            if (!InsertNew(imported->planned))
-                break;
-            shown.remove(order.OrderId);
-            for (const QString &former : std::as_const(replaced))
-                removeOrder(former);
-            if (!imported->key.isEmpty())
-                ids.insert(imported->key, order.Id);
-            if (!imported->predecessors.isEmpty())
-                linked << *imported;
-        }
-        for (const ImportedOrder &order : std::as_const(linked)) {
-            QStringList predecessors;
-            for (const QString &key : order.predecessors)
-                predecessors << ids.value(key, key);
-            AddImportedLinks(order.planned.order.Id, predecessors, order.linkTypes, faults);
-        }
-    } catch (const RunTimeError &failure) {
-        faults << QString::fromUtf8(failure.what());
+        });
     }
     tellRest(i, rows.size());
     tellFaults(faults);
@@ -318,6 +331,8 @@ bool frmSchedule::replacedOrders(const QString &orderId, bool isShown, QStringLi
 
 void frmSchedule::AddImportedLinks(const QString &successor, const QStringList &predecessors,
                                    const QList<int> &types, QStringList &faults) {
+    if (m_orders.rowOf(successor) < 0) // a later row has replaced it
+        return;
     for (qsizetype i = 0; i < predecessors.size(); ++i) {
         const int row = m_orders.rowOf(predecessors[i]);
         if (row < 0)

@@ -56,7 +56,7 @@ QDateTime SafeNow() {
 }
 
 bool IsTimeRepeated() {
-    return clockwork::isTimeRepeated() || SafeNow().toSecsSinceEpoch() < latestShown;
+    return SafeNow().toSecsSinceEpoch() < latestShown;
 }
 
 void SetNow(const QDateTime &nowShouldBe) {

@@ -25,7 +25,7 @@ protected:
         program().options.GenAutoMTP = 1;
         program().options.RealTimeDays = 60;
         database().run(
-            u"DELETE FROM z9sche WHERE Id='O3';"
+            u"DELETE FROM z9sche WHERE Id='O3';UPDATE z9sche SET Created='20240501080000';"
             "INSERT INTO z9tius (Id,TUType,TUClass) VALUES ('PRO',0,1),('BRK',1,14),('UNS',4,16);"
             "INSERT INTO z9mtp2 (Id,CycleT,CycleQ) VALUES ('M1-0-P1-20240101000000',10,1),"
             "('M10-0-P1-20240101000000',5,1);"

@@ -241,6 +241,7 @@ TEST_F(OrderDialogTest, ACorrectedTimeLeavesOtherOrdersTheirsAndNamesLostPieces)
     enter(u"O1"_s, u"M1"_s, Scst::Paused, u"20240502100000"_s);
     order.Status = Scst::Paused;
     order.Ended = u"20240502100000"_s;
+    database().run(u"UPDATE z9sche SET Ended='20240502100000'"_s);
     order.DueDate = u"20240503080000"_s;
     order.CycleT = order.CycleQ = 1;
     add(u"O2"_s, u"M120240502070000"_s, u"B-10"_s, Scst::Working, u"20240502070000"_s);
@@ -266,6 +267,7 @@ TEST_F(OrderDialogTest, ACorrectedTimeLeavesOtherOrdersTheirsAndNamesLostPieces)
             << messages.texts.join(u'|').toStdString();
         EXPECT_EQ(screen.replaced.size(), 0) << time.toStdString();
         emit hand::control<TarskButton>(form, u"cmdCancel"_s).clicked();
+        order.Started = u"20240502080100"_s; // a correction that still waits
     }
 }
 

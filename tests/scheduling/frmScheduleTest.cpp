@@ -450,6 +450,7 @@ TEST_F(PlanTest, ImportsOrdersFromAFile) {
         fields[17] = comment;
         fields[21] = u"-"_s; // the time usage is asked for at the start
         fields[23] = fields[30] = key;
+        fields[25] = u"01/05/2024 08:00:00"_s; // left from an exported list
         fields[31] = predecessors;
         fields[32] = u"9"_s;
         return fields.join(u';');
@@ -467,13 +468,14 @@ TEST_F(PlanTest, ImportsOrdersFromAFile) {
     database().run(u"INSERT INTO z9prod (Id) VALUES ('P#1')"_s); // by another system
     // A-10 is replaced; B-10 is only scheduled, C-10 has ended.
     messages.answers = {VarnekLan::No};
-    import({row(u"a-10"_s, u"new"_s, u"1"_s), row(u"D-10-x"_s, u"next"_s, u"2"_s, u"1"_s),
-            row(u"C-10"_s, u"no"_s, {}), row(u"E|1"_s, u"no"_s, {}), row({}, u"no"_s, {}),
+    import({row(u"a-10"_s, u"old"_s, u"1"_s), row(u"a-10"_s, u"new"_s, u"1"_s),
+            row(u"D-10-x"_s, u"next"_s, u"2"_s, u"1"_s), row(u"C-10"_s, u"no"_s, {}),
+            row(u"E|1"_s, u"no"_s, {}), row({}, u"no"_s, {}),
             row(u"F-10"_s, u"no"_s, {}).replace(u"P1"_s, u"P#1"_s)});
     EXPECT_EQ(column(sche::ColComment).simplified(), u"new next"_s);
     ASSERT_EQ(messages.texts.size(), 2) << messages.texts.join(u'|').toStdString();
     for (const char *fault :
-         {"4: ", "5: Please check this entry: Order \"E|1\"", "6: Please check this entry: Order",
+         {"5: ", "6: Please check this entry: Order \"E|1\"", "7: Please check this entry: Order",
           "Product \"P#1\". These characters are not allowed"})
         EXPECT_TRUE(messages.texts[1].contains(QLatin1StringView(fault))) << fault;
     EXPECT_EQ(stored(u"OrderId"_s), u"A-10 B-10 C-10"_s);
@@ -502,6 +504,22 @@ TEST_F(PlanTest, ImportsOrdersFromAFile) {
     EXPECT_EQ(grid().rows(), before + 2);
     EXPECT_TRUE(canApply());
     EXPECT_TRUE(hand::control<TarskButton>(form, u"cmdSearch"_s).enabled());
+
+    // What has come before the server was lost keeps its links.
+    QTimer loss;
+    QObject::connect(&loss, &QTimer::timeout, &loss, [&] {
+        if (grid().rows() == before + 4) {
+            database().run(u"RENAME TABLE z9mach TO z9away"_s);
+            loss.stop();
+        }
+    });
+    loss.start(0);
+    import({row(u"G-10"_s, {}, u"1"_s), row(u"H-10"_s, {}, u"2"_s, u"1"_s),
+            row(u"I-10"_s, {}, {}).replace(u"M1"_s, u"M10"_s)});
+    database().run(u"RENAME TABLE z9away TO z9mach"_s);
+    press(u"cmdApply"_s);
+    EXPECT_EQ(database().run(u"SELECT COUNT(*) FROM z9scsc"_s), u"2\n"_s)
+        << messages.texts.join(u'|').toStdString();
 }
 
 TEST_F(PlanTest, TakesOrdersFromTheClipboard) {
