@@ -34,6 +34,12 @@ QDateTime localNow() {
     return QDateTime::fromMSecsSinceEpoch(now + offset, Qt::UTC);
 }
 
+bool isTimeRepeated(const QDateTime &moment) {
+    constexpr int hour = 3600;
+    const QDateTime local = moment.toLocalTime();
+    return !frozen && local.addSecs(-hour).offsetFromUtc() > local.offsetFromUtc();
+}
+
 int millisecondsToday() {
     return localNow().time().msecsSinceStartOfDay();
 }

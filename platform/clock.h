@@ -8,6 +8,8 @@ namespace clockwork {
 
 // Local wall-clock time of this computer, to the millisecond.
 QDateTime localNow();
+// Whether that time is shown for the second time at a moment, since summer time has just ended.
+bool isTimeRepeated(const QDateTime &moment = QDateTime::currentDateTimeUtc());
 // Milliseconds since local midnight, by the computer's clock.
 int millisecondsToday();
 // Milliseconds of a counter that never jumps: for waits, time-outs and idle times.

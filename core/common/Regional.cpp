@@ -56,7 +56,7 @@ QDateTime SafeNow() {
 }
 
 bool IsTimeRepeated() {
-    return SafeNow().toSecsSinceEpoch() < latestShown;
+    return clockwork::isTimeRepeated() || SafeNow().toSecsSinceEpoch() < latestShown;
 }
 
 void SetNow(const QDateTime &nowShouldBe) {
