@@ -84,7 +84,10 @@ void leaveOthers(const QString &person, const QString &machine, const QString &s
     requireAnswer();
     if (!present.contains(person)) // the database has refused it
         return;
-    for (const auto &[left, when] : clock.DeparturesOf(person, machine, stamp, isOwn)) {
+    // Who was there already only gets another share.
+    const bool comes = !clock.ProcessActPersons(machine, StampAfter(stamp, -1)).split(u',').contains(person);
+    requireAnswer();
+    for (const auto &[left, when] : clock.DeparturesOf(person, machine, stamp, isOwn && comes)) {
         database::write(record::insertion(Tspe{.Id = database::newId(),
                                                .MachDate = left + when,
                                                .Id_Pers = person,

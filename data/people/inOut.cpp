@@ -60,21 +60,24 @@ public:
     }
     void goesIn(const QString &person, float share) {
         Pieces::AddToUniqueOrderedStrList(presentOn(m_change.machine), person);
-        add(m_change.machine, person, share, m_stamp);
+        add(m_change.machine, person, share, m_stamp, presentOn(m_change.machine));
     }
     void goesOut(const QString &machine, const QString &person) {
         if (presentOn(machine).removeAll(person) > 0)
-            add(machine, person, 0, m_stamp);
+            add(machine, person, 0, m_stamp, presentOn(machine));
     }
     void leavesOthers(const QString &person) {
         const bool moves = m_change.mover.isEmpty() || m_change.mover == person;
         const QStringList ofLine = m_change.line.isEmpty() ? QStringList() : LiMa::LoadByLine(m_change.line);
         for (const auto &[machine, stamp] :
              m_sheet.DeparturesOf(person, m_change.machine, m_stamp, moves, ofLine)) {
-            if (stamp == m_stamp)
+            if (stamp == m_stamp) {
                 goesOut(machine, person);
-            else
-                add(machine, person, 0, stamp);
+                continue;
+            }
+            QStringList staying = presentAt(machine, stamp); // others may have come there since
+            staying.removeAll(person);
+            add(machine, person, 0, stamp, staying);
         }
     }
 
@@ -100,18 +103,22 @@ public:
 
 private:
     QString table() const { return m_change.plan ? u"TsPF"_s : u"TsPe"_s; }
+    QStringList presentAt(const QString &machine, const QString &stamp) const {
+        const QString present = m_sheet.ProcessActPersons(machine, stamp);
+        requireAnswer();
+        return present.split(u',', Qt::SkipEmptyParts);
+    }
     QStringList &presentOn(const QString &machine) {
-        if (!m_present.contains(machine)) {
-            m_present[machine] = m_sheet.ProcessActPersons(machine, m_stamp).split(u',', Qt::SkipEmptyParts);
-            requireAnswer();
-        }
+        if (!m_present.contains(machine))
+            m_present[machine] = presentAt(machine, m_stamp);
         return m_present[machine];
     }
-    void add(const QString &machine, const QString &person, float share, const QString &stamp) {
+    void add(const QString &machine, const QString &person, float share, const QString &stamp,
+             const QStringList &present) {
         m_records.append({.MachDate = machine + stamp,
                           .Id_Pers = person,
                           .InOut = share,
-                          .OperNames = presentOn(machine).join(u','),
+                          .OperNames = present.join(u','),
                           .Id_Author = m_change.person,
                           .Created = VarnekUtiCommon::GetNowStamp()});
     }

@@ -377,6 +377,13 @@ TEST_F(CentralStationTest, WhoMovedWhileATerminalWasCutOffIsOnOneMachine) {
               "M120240105110000\tANA\t0\tBOB\nM220240105090000\tBOB\t1\tBOB\n"
               "M220240105110000\tANA\t1\tANA,BOB\nM320240105080000\tANA\t1\tANA\n"
               "M320240105100000\tANA\t0\t\n"_s);
+
+    // Whom a shift leader has placed on two machines may change the share on one of them.
+    database().run(u"DELETE FROM z9tspe;INSERT INTO z9tspe (Id,MachDate,Id_Pers,`InOut`,OperNames) VALUES "
+                   "('A','M120240105080000','ANA',1,'ANA'),('B','M220240105090000','ANA',1,'ANA')"_s);
+    offline.direct(u"20240105120000"_s, u"1"_s, u"New"_s,
+                   u"TsPe\tI\tC|M120240105100000|ANA|0.5|ANA|ANA|20240105100000\t"_s);
+    EXPECT_EQ(database().run(u"SELECT GROUP_CONCAT(Id ORDER BY Id) FROM z9tspe"_s), u"A,B,C\n"_s);
 }
 
 // BOB has corrected T03's first record and deleted the second one, which ANA corrects there.

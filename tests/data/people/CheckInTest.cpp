@@ -108,12 +108,14 @@ TEST_F(CheckInTest, NobodyTakesAPlaceThatAnotherHasTakenMeanwhile) {
 
 // The other terminal's clock is ahead.
 TEST_F(CheckInTest, WhoComesNowIsThere) {
-    database().run(u"UPDATE z9tspe SET MachDate='M220240506120040' WHERE Id='CM2'"_s);
+    database().run(u"UPDATE z9tspe SET MachDate='M220240506120040',OperNames='A,C' WHERE Id='CM2';"
+                   "INSERT INTO z9tspe (Id,MachDate,Id_Pers,`InOut`,OperNames) VALUES "
+                   "('AM2','M220240506120030','A',1,'A')"_s);
     std::optional<PersonsInOut> change = CheckIfIn_GUI(u"M3"_s, u"C"_s);
     ASSERT_TRUE(change);
     QString error;
     EXPECT_TRUE(modMain::ApplyPersonsInOut(*change, now, error)) << error.toStdString();
-    EXPECT_EQ(on(u"M3"_s) + u'|' + on(u"M2"_s), u"C|"_s);
+    EXPECT_EQ(on(u"M3"_s) + u'|' + on(u"M2"_s), u"C|A"_s);
 }
 
 TEST_F(CheckInTest, WhoIsPlacedOnAFullMachineTakesTheFirstOnesPlace) {
