@@ -277,7 +277,7 @@ bool frmSPCData::ShowIt(const Opening &opening) {
     const QStringList alert = opening.alerts.section(u';', 0, 0).split(u'-');
     if (!opening.alerts.isEmpty() && alert.size() != Parts)
         return false;
-    if (visible() && !mayLeave())
+    if (!mayLeave()) // also where a message has taken its place meanwhile
         return false;
     const ui::WaitCursor wait(this);
     Spca served;

@@ -332,6 +332,7 @@ TEST_F(ControlTasksTest, ATypedResultIsKeptWhenAnotherTaskOpens) {
     auto &box = control<ui::TextBox>(u"txtF"_s);
     box.setFocus();
     box.setText(u"25"_s);
+    window.hide(); // the message has taken its place
     EXPECT_TRUE(window.ShowIn(u"9"_s, nullptr));
     EXPECT_EQ(rows(u"SELECT CONCAT(Id2,Val) FROM z9ctfi"_s), u"125"_s);
     EXPECT_EQ(told, QStringList());

@@ -301,9 +301,11 @@ TEST_F(CaptureTest, WhoGoesElsewhereDuringAQuestionStaysThere) {
 TEST_F(CaptureTest, ValuesThatWaitAreNotLostToAnotherOpening) {
     ASSERT_TRUE(openProgram(u"ONE"_s));
     enter({u"10"_s, u"10"_s});
+    window.hide(); // the message has taken its place
     messages.answers = {VarnekLan::No};
     EXPECT_FALSE(window.ShowIt({.machine = u"IM02"_s, .returnTo = &caller}));
     EXPECT_EQ(messages.texts.size(), 1);
+    window.showModeless();
     enter({u"10"_s});
     press("cmdAccept");
     EXPECT_EQ(stored(), u"10: 10: 10:"_s);
