@@ -147,6 +147,7 @@ void frmLocate::ShowIt(const ShowRequest &request, const QString &order) {
     const ui::WaitCursor wait(this);
     setCaption(modGUI_Uti::WindowCaption(VarnekLan::TranslateText(u"cmdLocate"_s)));
     m_fields.BindFieldsPanel();
+    m_hasEdited = false; // in what was found before
 
     const QStringList machines = request.machine.split(u',', Qt::SkipEmptyParts);
     m_machineList.clear();

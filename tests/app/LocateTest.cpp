@@ -172,6 +172,17 @@ TEST_F(LocateTest, ChecksTheEntriesAndLeadsOn) {
     EXPECT_TRUE(window.visible());
     EXPECT_TRUE(hand::waitUntil([&] { return count("mshProducts") == before + 1; }));
 
+    // Who goes on from there and begins anew searches by themselves.
+    pressRow("mshProducts", 3);
+    press("cmdEdit");
+    EXPECT_TRUE(production->visible());
+    production->hide();
+    open(u"IM03"_s);
+    EXPECT_TRUE(hand::waitUntil([&] { return window.isActiveWindow(); }));
+    EXPECT_EQ(count("mshProducts"), 0);
+    showView(u"Data"_s);
+    press("cmdSearch");
+
     messages.texts.clear();
     control<ui::TextBox>("txtEnd").setText(u"01/01/2001"_s);
     press("cmdSearch");
