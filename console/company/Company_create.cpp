@@ -6,6 +6,7 @@
 #include "console/company/modAdminUser.h"
 #include "console/installation.h"
 #include "console/server/serverLogins.h"
+#include "core/common/capitals.h"
 #include "core/system/RunTimeError.h"
 #include "platform/identity.h"
 #include "platform/paths.h"
@@ -80,7 +81,7 @@ bool Company::Create(const NewCompany &given) {
     m_identifier.clear();
     m_hasDatabase = m_hasCopy = m_hasServices = false;
     NewCompany wanted = given;
-    wanted.administrator.id = given.administrator.id.trimmed().toUpper();
+    wanted.administrator.id = inCapitals(given.administrator.id.trimmed());
     const OnlyOne turn;
     m_result = turn ? faultOf(wanted) : QString(OnlyOne::reason);
     if (!m_result.isEmpty())

@@ -1,5 +1,6 @@
 #include "data/record/materialFields.h"
 
+#include "core/common/capitals.h"
 #include "core/lang/VarnekLan.h"
 #include "core/localstore/VarnecPDB.h"
 #include "core/system/ProgramState.h"
@@ -117,7 +118,7 @@ std::optional<QString> FindProductByCode(const QString &expected, const QString 
                                                   .maxLength = longestCode});
         if (!answer)
             return std::nullopt;
-        const QString code = answer->value(0).toUpper();
+        const QString code = inCapitals(answer->value(0));
         if (modMain::UserCanSeeProduct(code, {.prodType = type}).isFound)
             return code;
         VarnekLan::ShowMessage(u"ProdNotFound2"_s, code);
