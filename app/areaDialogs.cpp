@@ -2,7 +2,6 @@
 
 #include "app/frmEnterNumber.h"
 #include "comm/CommPort.h"
-#include "core/common/capitals.h"
 #include "core/common/modCommon.h"
 #include "core/db/requireAnswer.h"
 #include "core/db/runInTransaction.h"
@@ -221,7 +220,7 @@ bool CreateArea(QString parent) {
     if (!id)
         return false;
     const auto description = askText(u"lblDescription"_s, 341, {});
-    if (!description || !isGoodDescription(*description) || !isFreeId(inCapitals(*id)))
+    if (!description || !isGoodDescription(*description) || !isFreeId(id->toUpper()))
         return false;
     if (parent != u"*" && !Line().LoadRecord(parent)) {
         TellAreaMissing(parent);
@@ -230,7 +229,7 @@ bool CreateArea(QString parent) {
     peli own;
     own.LoadLineRolesForPersId(program().person.Id, parent);
     Line area;
-    area.Id = inCapitals(*id);
+    area.Id = id->toUpper();
     area.Desc = *description;
     QString error;
     if (!insertArea(area, parent, own.Roles, error)) {

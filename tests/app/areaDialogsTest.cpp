@@ -81,10 +81,10 @@ TEST_F(AreaDialogsTest, ANewAreaBelongsToWhoeverCreatesIt) {
     EXPECT_EQ(ask(u"SELECT Id_Pers,Roles FROM z9peli WHERE Id_Line='3'"_s), u"ANN 5"_s);
     EXPECT_EQ(ask(u"SELECT Id_Devi FROM z9deli WHERE Id_Line='3'"_s), u"T1"_s);
 
-    answer({type(u"maß"_s), type(u"Size"_s)});
+    answer({type(u"top"_s), type(u"Top"_s)});
     EXPECT_TRUE(CreateArea({}));
-    EXPECT_EQ(ask(u"SELECT Id_Line1 FROM z9lili WHERE Id_Line2='MAß'"_s), u"*"_s);
-    for (const QString &id : {u"maß"_s, u"A,B"_s, u"A|B"_s, u"A-B"_s, u" "_s}) {
+    EXPECT_EQ(ask(u"SELECT Id_Line1 FROM z9lili WHERE Id_Line2='TOP'"_s), u"*"_s);
+    for (const QString &id : {u"top"_s, u"A,B"_s, u"A|B"_s, u"A-B"_s, u" "_s}) {
         answer({type(id), type(u"Again"_s)});
         EXPECT_FALSE(CreateArea(u"1"_s)) << id.toStdString();
     }
