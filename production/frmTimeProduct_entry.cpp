@@ -90,7 +90,8 @@ void frmTimeProduct::txtProductId_LostFocus() {
 // The order says what is made on machines that produce for orders: not what went wrong, nor for several
 // records, which take over what they need when they are changed.
 void frmTimeProduct::leaveOrder() {
-    const QString orderId = txtPN->text();
+    const QString orderId = txtPN->text().trimmed();
+    txtPN->setText(orderId); // a blank would be an order of its own
     const bool isBad = !txtProductId->text().isEmpty() && BytProdType != modMain::GoodProduct;
     if (isBad || !txtTime->enabled())
         return;

@@ -191,7 +191,7 @@ bool frmTimeProduct::askOrder(QString &orderId, const QString &stamp, bool asks)
                                                                 .proposal = orderId});
     if (answer.cancelled || RefusesOrderNumber(answer.text))
         return false;
-    orderId = answer.text;
+    orderId = answer.text.trimmed();
     if (orderId.size() <= txtPN->maxLength())
         return true;
     VarnekLan::ShowMessage(u"FieldTooLong"_s, QString::number(txtPN->maxLength()));

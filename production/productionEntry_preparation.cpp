@@ -174,7 +174,7 @@ bool Preparation::settleOrder() {
                                                   .maxLength = longestOrder});
         m_prepared.cancelled = !answer || RefusesOrderNumber(answer->value(0));
         if (answer)
-            orderId = answer->value(0);
+            orderId = answer->value(0).trimmed();
     }
     m_entry.orderId = m_request.isGrouper ? QString() : orderId;
     const bool worksHere = !expected.since.isEmpty() && expected.OrderId == m_entry.orderId;

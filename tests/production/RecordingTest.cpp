@@ -117,7 +117,7 @@ TEST_F(RecordingTest, GoodPiecesAreOfWhatIsMadeNow) {
     clockwork::freezeAt(clockwork::localNow());
     clockwork::step(2000);
     const double ofOrder = made(orderId);
-    willType({u""_s}); // the running order is for another product: none
+    willType({u" "_s}); // the running order is for another product: none, though the finger met a key
     press(u"cmdProdChange"_s);
     choose(u"Zabalené čerpadlo 150"_s);
     EXPECT_EQ(asked.size(), 1);
