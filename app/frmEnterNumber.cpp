@@ -2,6 +2,7 @@
 #include "core/db/EDB.h"
 #include "core/lang/VarnekLan.h"
 #include "core/system/ProgramState.h"
+#include "core/ui/Visited.h"
 #include "core/ui/formSize.h"
 #include "core/ui/lists.h"
 #include "data/fields/newFieldValues.h"
@@ -235,7 +236,7 @@ EntryAnswer frmEnterNumber::InputForm(const EntryQuestion &question) {
 }
 
 void frmEnterNumber::giveUp(const ui::Form *window) {
-    if (!visible() || m_caller != window)
+    if (m_caller != window)
         return;
     m_caller = nullptr; // it opens by itself
     m_isFiltering = false;
@@ -325,6 +326,7 @@ void frmEnterNumber::endUse() {
     if (m_lastCaller = std::exchange(m_caller, nullptr); m_lastCaller)
         m_lastCaller->showModeless();
     hide();
+    visited().BackRemove(this);
     emit useEnded();
 }
 

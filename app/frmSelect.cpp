@@ -3,6 +3,7 @@
 #include "core/common/Pieces.h"
 #include "core/lang/VarnekLan.h"
 #include "core/localstore/VarnecPDB.h"
+#include "core/ui/Visited.h"
 #include "core/ui/formSize.h"
 #include "core/ui/lists.h"
 #include "platform/ui/secondPress.h"
@@ -175,7 +176,7 @@ void frmSelect::giveUp(const ui::Form *window) {
     emit opensAnew(this); // it may have asked on the keypad
     m_chooser = {};
     ++m_use;
-    hide();
+    finish();
 }
 
 // --- Filter and page
@@ -439,6 +440,7 @@ void frmSelect::finish() {
     if (caller && !caller->visible())
         caller->showModeless();
     hide();
+    visited().BackRemove(this);
 }
 
 void frmSelect::cancel() {

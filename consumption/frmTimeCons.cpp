@@ -267,10 +267,10 @@ void frmTimeCons::enableCommands() {
         button->setEnabled(isCurrentPeriod());
 }
 
-// The shift may have ended since the window was opened.
-void frmTimeCons::showPresent() {
-    if (!isCurrentPeriod())
-        ShowIt({.machine = StrId_Process, .refresh = true, .ignoreHistory = true});
+// The shift may have ended since the window was opened. False: the present one can't be read, and the person
+// was told.
+bool frmTimeCons::showPresent() {
+    return isCurrentPeriod() || ShowIt({.machine = StrId_Process, .refresh = true, .ignoreHistory = true});
 }
 
 void frmTimeCons::showMessages() {

@@ -38,7 +38,7 @@ private:
     enum Panel { Often, IssueEntries, ConsumptionEntries };
     void showPanel(Panel panel);
     void enableCommands();
-    void showPresent();
+    bool showPresent();
     QString chosenPerson() const; // empty: everybody
     void showMessages();
 

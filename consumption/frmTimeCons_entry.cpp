@@ -91,8 +91,7 @@ void frmTimeCons::insert(Consumption entry) {
 
 // Only the quantity is asked for.
 void frmTimeCons::insertNow() {
-    showPresent();
-    if (!hasType())
+    if (!showPresent() || !hasType())
         return;
     cmdIns1Cons->setEnabled(false);
     QString prompt = VarnekLan::TranslateText(u"Qt"_s);

@@ -151,18 +151,17 @@ void frmTimeCons::justify() {
 }
 
 void frmTimeCons::startIssue() {
-    showPresent();
-    if (hasType())
+    if (showPresent() && hasType())
         chooseCode(InsertNow);
 }
 
 void frmTimeCons::insertIssue(tstc issue) {
     const ui::WaitCursor wait(this);
     issue.Id_CoTy = m_type.Id;
-    const bool isStored = tell(consumptionChange::insert(issue), u"ImputCons"_s);
-    reload();
-    if (isStored)
-        clearIssue();
+    if (!tell(consumptionChange::insert(issue), u"ImputCons"_s))
+        return reload();
+    showStored([this] { reload(); });
+    clearIssue();
 }
 
 void frmTimeCons::changeIssue(tstc issue, tstc now) {

@@ -198,8 +198,12 @@ void frmTSSelect::accept() {
         return;
     }
     cmdClose->setEnabled(false);
-    if (auto *window = dynamic_cast<ShowsMachine *>(visited().BackFrm()))
-        window->ShowIt({.machine = machine(), .from = shift.from(), .to = shift.to(), .refresh = true});
+    ui::Form *caller = visited().BackFrm();
+    auto *window = dynamic_cast<ShowsMachine *>(caller);
+    if (window &&
+        !window->ShowIt({.machine = machine(), .from = shift.from(), .to = shift.to(), .refresh = true}) &&
+        !caller->visible()) // it may still have no machine
+        return validateSelection(false);
     goBack();
 }
 

@@ -173,8 +173,8 @@ private:
     // --- Recording (frmTimeProduct_quick.cpp, frmTimeProduct_insert.cpp)
     ProductionPlace place() const;
     ProductionEntries entries(const QStringList &quantities) const;
-    void followShift();
-    void followShiftWithEntries();
+    bool followShift();
+    bool followShiftWithEntries();
     void quickInsert(int prodType, bool automatic);
     void recordGood(bool automatic);
     void chooseProduct(int prodType, const QString &text, bool takeOnlyOne, bool onlyRelated,

@@ -63,6 +63,8 @@ void frmTimeProduct::unselectRows() {
 void frmTimeProduct::emptyList() {
     RecordingWindow::emptyList();
     m_rows.clear();
+    EnableEntryBoxes(true); // several may have been chosen
+    EnableQuantityBoxes();
 }
 
 void frmTimeProduct::reload() {

@@ -40,8 +40,8 @@ frmTimeProduct::Inserted frmTimeProduct::record(const ProductionRequest &request
         } else {
             showNewRows(prepared.entry);
         }
-        tellChanged(stored.stamp);
     });
+    tellChanged(stored.stamp);
     return {.isStored = true,
             .quantity = prepared.entry.quantity,
             .stamp = stored.stamp,
@@ -59,7 +59,8 @@ void frmTimeProduct::insertFromEntries() {
     CheckIn checkIn;
     if (CheckEntryFields(false, true) || !checkIn.ask(StrId_Process))
         return;
-    followShiftWithEntries();
+    if (!followShiftWithEntries())
+        return;
     cmdInsert->setEnabled(false);
     const auto enableAgain = qScopeGuard([this] { cmdInsert->setEnabled(true); });
     const bool isNow = BolCurrentPeriod && !m_isTimeTyped;

@@ -9,7 +9,8 @@
 using namespace Qt::StringLiterals;
 
 void frmTimeProduct::StartProductChange() {
-    followShift();
+    if (!followShift())
+        return;
     readRules();
     if (!clockIsTrusted())
         return;
@@ -39,8 +40,10 @@ bool frmTimeProduct::InsertProductChange() {
     m_fields.ResetFieldSet();
     EnableProdChangeButton(false);
     const auto enableAgain = qScopeGuard([this] { EnableProdChangeButton(true); });
-    if (BolRefreshPending && !goesOn)
+    if (BolRefreshPending && !goesOn) {
+        unselectRows(); // else the entries would follow the record
         reload();
+    }
     SetTimeBox();
     for (ui::TextBox *quantity : txtQ)
         quantity->setText(u"0"_s);

@@ -75,19 +75,19 @@ void frmTimeProduct::chooseProduct(int prodType, const QString &text, bool takeO
 }
 
 // The window stays open for days. When the shift that it shows has ended, the present one takes its place.
-void frmTimeProduct::followShift() {
-    if (BolCurrentPeriod && !isCurrentPeriod())
-        ShowIt({.machine = StrId_Process, .show = false});
+// False: it can't be read, and the person was told.
+bool frmTimeProduct::followShift() {
+    return !BolCurrentPeriod || isCurrentPeriod() || ShowIt({.machine = StrId_Process, .show = false});
 }
 
 // What somebody has typed goes along, unless it is still for the shift that has ended.
-void frmTimeProduct::followShiftWithEntries() {
+bool frmTimeProduct::followShiftWithEntries() {
     const QString stamp = m_isTimeTyped ? GetRecordDateTime() : GetNowStamp();
     if (!BolCurrentPeriod || isCurrentPeriod() || stamp < StrDateTimeLimit)
-        return;
+        return true;
     const QStringList typed = m_entries.texts();
     const bool isTimeTyped = m_isTimeTyped;
-    followShift();
+    const bool follows = followShift();
     {
         const ScopedValue filling(BolFilling, true);
         for (qsizetype i = 0; i < typed.size(); ++i)
@@ -96,13 +96,15 @@ void frmTimeProduct::followShiftWithEntries() {
     }
     m_isTimeTyped = isTimeTyped;
     SetEditorMode(Editor);
+    return follows;
 }
 
 // --- One press
 
 void frmTimeProduct::quickInsert(int prodType, bool automatic) {
     auto forgetReady = qScopeGuard([this] { m_ready.reset(); }); // else the next pieces would take it
-    followShift();
+    if (!followShift())
+        return;
     BolEntered = false;
     BolCancelled = true; // unless it goes on
     readRules();

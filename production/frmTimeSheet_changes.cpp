@@ -176,7 +176,7 @@ bool frmTimeSheet::ModifyTimeUsage(const Modification &options, bool &hasLaunche
                    return false;
                if (!modMain::ModifyPeriod(*stored, change, hasLaunched))
                    return showRefused();
-               LoadGrid({.selectFirstFAI = options.goToFirstFAI, .noStateFlash = true});
+               showStored([&] { LoadGrid({.selectFirstFAI = options.goToFirstFAI, .noStateFlash = true}); });
                showChosen();          // as it was stored
                showBadge(period->Id); // of what was changed, though the next stop may be selected
                return true;
@@ -261,7 +261,7 @@ bool frmTimeSheet::insert(const Insertion &options, bool &hasLaunched) {
         if (modMain::ChangeMachineTimeUsage(change, hasLaunched).id.isEmpty())
             return showRefused();
         m_chosen.clear();
-        LoadGrid({.scrollToEnd = true});
+        showStored([this] { LoadGrid({.scrollToEnd = true}); });
         ResetEntryFields();
         return true;
     });

@@ -92,9 +92,10 @@ void frmTimeSheet::justify() {
 void frmTimeSheet::startNew() {
     if (!clockIsTrusted())
         return;
-    if (!isCurrentPeriod()) // the shift has ended since the window was opened
-        ShowIt({.machine = StrId_Process, .refresh = true, .ignoreHistory = true});
-    else if (BolRefreshPending)
+    const bool isCurrent = isCurrentPeriod(); // else the shift has ended since the window was opened
+    if (!isCurrent && !ShowIt({.machine = StrId_Process, .refresh = true, .ignoreHistory = true}))
+        return;
+    if (isCurrent && BolRefreshPending)
         reload();
     chooseState(StartNow, filterFor({}, VarnekUtiCommon::GetNowStamp()));
 }

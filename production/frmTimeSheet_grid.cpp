@@ -237,8 +237,7 @@ void frmTimeSheet::showNextFailure() {
     }
     const bool seesOtherShifts = CurrentPerson().HasRole(Pers::WorksOutsideShift);
     if (!seesOtherShifts && !isCurrentPeriod()) { // the shift has ended since the window was opened
-        ShowIt({.machine = StrId_Process, .refresh = true, .ignoreHistory = true});
-        if (m_chosen.record())
+        if (!ShowIt({.machine = StrId_Process, .refresh = true, .ignoreHistory = true}) || m_chosen.record())
             return;
     }
     const QString first = seesOtherShifts ? firstFailure() : QString();

@@ -49,14 +49,14 @@ void Window::arrange(layout::Item content, double margin) {
 }
 
 void Window::openFrom(ui::Form *returnTo, bool ignoreHistory) {
-    emit opensAnew(this);
     showModeless();
-    if (!returnTo || returnTo == this)
-        return;
-    if (!ignoreHistory)
-        visited().HistoryAdd(this, returnTo);
-    returnTo->hide();
-    m_leadsBack = true;
+    if (returnTo && returnTo != this) {
+        if (!ignoreHistory)
+            visited().HistoryAdd(this, returnTo);
+        returnTo->hide();
+        m_leadsBack = true;
+    }
+    emit opensAnew(this); // then nothing leads back to a question that is given up
 }
 
 void Window::goBack() {

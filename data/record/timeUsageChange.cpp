@@ -168,6 +168,41 @@ static QString startBehindLatest(const TimeUsageChange &change) {
                                                           : change.start;
 }
 
+// What the new state means for the others: people, stations, the ERP system and the inspections that it
+// needs.
+static void followState(const TimeUsageChange &change, const Tstu::Place &place, Tstu &period,
+                        const QString &before, const Tstu::Adjusted &neighbours, ChangedTimeUsage &changed,
+                        bool &hasLaunched) {
+    if (change.notifyResponsibles) {
+        const QString link = timeLine::tellResponsibles(change, changed.id);
+        if (!link.isEmpty())
+            timeLine::modify(ChangeRecord::update(u"TSTU"_s).setKey(u"Link"_s, link), changed.id);
+    }
+    Macs state;
+    if (!state.GetRecordById(change.machine))
+        return;
+    if (!state.Id_TUnext.isEmpty())
+        Macs::TimeUsageNextUpdate(change.machine, {}, {});
+
+    // What is entered afterwards belongs to what the machine made then.
+    QString product = state.Id_Prod;
+    QString orderNumber = state.PN;
+    if (change.start < std::max(state.PNSince, state.Id_ProdSince)) {
+        product = GetMachineActiveProduction(change.machine, change.start).Id_Prod;
+        orderNumber = orderNumberAt(change.machine, change.start);
+    }
+    timeLine::tellNeighbours(change, neighbours, orderNumber);
+    for (const Tstu::Adjustment &neighbour : neighbours.changes)
+        changed.adjusted << neighbour.id;
+    if (neighbours.statusIsActual)
+        Tstu::SendOnOffSet(change.machine, change.stamp, change.timeUsage, false);
+    Tstu::SendPropSameTU(changed.id, place, {}, change.stamp);
+    timeLine::tellStation(change, change.start);
+    period.FillRecord(changed.id, place);
+    period.PropagateMTP2AndFields(before, change.limit, nullptr, false);
+    hasLaunched |= timeLine::launchInspections(change, product);
+}
+
 ChangedTimeUsage ChangeMachineTimeUsage(const TimeUsageChange &asked, bool &hasLaunched) {
     TimeUsageChange change = asked;
     Tstu::Place place;
@@ -204,34 +239,12 @@ ChangedTimeUsage ChangeMachineTimeUsage(const TimeUsageChange &asked, bool &hasL
         record::tellRefused(VarnekLan::TranslateText(u"ImputTIUS"_s).toLower() + u" 2"_s);
         return {};
     }
-    if (change.notifyResponsibles) {
-        const QString link = timeLine::tellResponsibles(change, changed.id);
-        if (!link.isEmpty())
-            timeLine::modify(ChangeRecord::update(u"TSTU"_s).setKey(u"Link"_s, link), changed.id);
+    try {
+        followState(change, place, period, before, neighbours, changed, hasLaunched);
+    } catch (const RunTimeError &failure) { // whoever hears of it would enter the state again
+        qWarning().noquote() << "What follows the state" << changed.id
+                             << "is not done:" << failure.description();
     }
-    Macs state;
-    if (!state.GetRecordById(change.machine))
-        return changed;
-    if (!state.Id_TUnext.isEmpty())
-        Macs::TimeUsageNextUpdate(change.machine, {}, {});
-
-    // What is entered afterwards belongs to what the machine made then.
-    QString product = state.Id_Prod;
-    QString orderNumber = state.PN;
-    if (change.start < std::max(state.PNSince, state.Id_ProdSince)) {
-        product = GetMachineActiveProduction(change.machine, change.start).Id_Prod;
-        orderNumber = orderNumberAt(change.machine, change.start);
-    }
-    timeLine::tellNeighbours(change, neighbours, orderNumber);
-    for (const Tstu::Adjustment &neighbour : neighbours.changes)
-        changed.adjusted << neighbour.id;
-    if (neighbours.statusIsActual)
-        Tstu::SendOnOffSet(change.machine, change.stamp, change.timeUsage, false);
-    Tstu::SendPropSameTU(changed.id, place, {}, change.stamp);
-    timeLine::tellStation(change, change.start);
-    period.FillRecord(changed.id, place);
-    period.PropagateMTP2AndFields(before, change.limit, nullptr, false);
-    hasLaunched |= timeLine::launchInspections(change, product);
     return changed;
 }
 

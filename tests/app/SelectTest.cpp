@@ -151,6 +151,42 @@ TEST_F(SelectTest, StaysOpenUntilTheWindowAgrees) {
     EXPECT_TRUE(caller.visible());
 }
 
+// A message's link opens the window that asks for something else, or the one that shows the message.
+TEST_F(SelectTest, NothingLeadsBackToAQuestionThatWasLeft) {
+    class Page : public Window {
+    public:
+        explicit Page(const QString &name) : Window(name) {}
+    };
+    Page machine(u"frmMachine"_s), message(u"frmMessagePage"_s);
+    ui::TextBox box(&machine), search(&message);
+    auto &keypad = the<frmEnterNumber>();
+    const auto askForChoice = [&] {
+        select.ClearHistory();
+        addNumbered(2);
+        select.ShowIt({.window = &machine}, {});
+    };
+    const auto askForText = [&] { keypad.ShowIt(&box, {}); };
+    for (const auto &[ask, question] : {std::pair<std::function<void()>, ui::Form *>(askForChoice, &select),
+                                        std::pair<std::function<void()>, ui::Form *>(askForText, &keypad)}) {
+        machine.openFrom(&caller);
+        ask();
+        ASSERT_TRUE(question->visible() && !machine.visible());
+        message.openFrom(question);
+        machine.openFrom(&message);
+        machine.goBack();
+        EXPECT_TRUE(message.visible());
+        message.goBack();
+        EXPECT_TRUE(caller.visible() && !question->visible()) << question->name().toStdString();
+    }
+
+    message.openFrom(&caller);
+    keypad.ShowIt(&search, {});
+    message.openFrom(&keypad);
+    EXPECT_TRUE(message.visible() && !keypad.visible());
+    message.goBack();
+    EXPECT_TRUE(caller.visible() && !keypad.visible());
+}
+
 TEST_F(SelectTest, TakesTheOnlyChoiceAndOpensTheWindowsOwnGroups) {
     Chooser asking = chooser();
     asking.openGroup = [&](const QString &id, int level, int) {

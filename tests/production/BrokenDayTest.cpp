@@ -1,5 +1,6 @@
 // The link to the database breaks at any moment while people record, correct and delete. Whoever is told that
 // something failed finds all as it was, whoever isn't told finds it done, and nothing is ever half done.
+#include "production/frmTimeSheet.h"
 #include "tests/production/RandomDay.h"
 #include "tests/support/OtherProgram.h"
 #include "tests/support/SocketThread.h"
@@ -91,6 +92,64 @@ protected:
 };
 
 } // namespace
+
+// The database is away when the first press of a new shift looks for it, and back when that is read.
+TEST_F(BrokenDayTest, NothingIsRecordedForAShiftThatHasEnded) {
+    VarnekLan::messageBox = [this](const QString &text, int) {
+        told << text;
+        if (line.mend())
+            connectToCompany();
+        return int(VarnekLan::Yes);
+    };
+    ASSERT_TRUE(window.ShowIt({.machine = u"PK01"_s, .refresh = true}));
+    clockwork::step(24 * 3600 * 1000);
+    willType({u"5"_s});
+    line.breakAt(1, false);
+    press(u"cmdIns1Prod"_s);
+    EXPECT_EQ(told, QStringList(VarnekLan::TranslateText(u"DatabaseAway"_s)));
+    EXPECT_EQ(ownRecords(), QString());
+    told.clear();
+    press(u"cmdIns1Prod"_s);
+    EXPECT_EQ(told, QStringList());
+    EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9tspr WHERE Id_Author='SHORVAT' AND MachDate>='PK01%1'"_s.arg(
+                  VarnekUtiCommon::GetNowStamp())),
+              u"1"_s);
+}
+
+// Else people enter it again.
+TEST_F(BrokenDayTest, AStateThatIsSavedIsNeverCalledLost) {
+    const QString saved = VarnekLan::TranslateText(u"SavedNotShown"_s);
+    const QString perhaps = VarnekLan::TranslateText(u"SavedOrNotUnknown"_s);
+    frmTimeSheet sheet;
+    sheet.load();
+    const auto count = [] { return rows(u"SELECT COUNT(*) FROM z9tstu WHERE MachDate LIKE 'PK01%'"_s); };
+    bool isWhole = false;
+    for (int question = 1; !isWhole && question < 200; ++question) {
+        clockwork::step(60'000);
+        ASSERT_TRUE(sheet.ShowIt({.machine = u"PK01"_s, .refresh = true}));
+        emit hand::control<TarskButton>(sheet, u"cmdEditTU"_s).clicked();
+        hand::control<ui::TextBox>(sheet, u"txtTimeUsageId"_s)
+            .setText(question % 2 == 0 ? u"CLEA"_s : u"MICR"_s);
+        hand::control<ui::TextBox>(sheet, u"txtStartTime"_s)
+            .setText(VarnekUtiCommon::StampToTimeText(VarnekUtiCommon::GetNowStamp()));
+        const QString before = count();
+        told.clear();
+        line.breakAt(question, false);
+        try {
+            emit hand::control<TarskButton>(sheet, u"cmdInsert"_s).clicked();
+        } catch (const RunTimeError &failure) { // the program tells it
+            told << QString::fromUtf8(failure.what());
+        }
+        isWhole = !line.mend();
+        if (!edb().ConRead())
+            connectToCompany();
+        const QString all = told.join(u'|');
+        if (!all.contains(perhaps))
+            EXPECT_EQ(count() != before, told.isEmpty() || told.contains(saved))
+                << question << ' ' << all.toStdString();
+    }
+    EXPECT_TRUE(isWhole);
+}
 
 TEST_F(BrokenDayTest, WhatIsToldIsTrue) {
     const QString perhaps = VarnekLan::TranslateText(u"SavedOrNotUnknown"_s);

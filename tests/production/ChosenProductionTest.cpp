@@ -87,6 +87,42 @@ TEST_F(ChosenProductionTest, SeveralRecordsLeaveTheWayFree) {
     EXPECT_TRUE(control(u"cmdInsert"_s).enabled());
 }
 
+// Several records have no time and no quantity in common; what comes after them has.
+TEST_F(ChosenProductionTest, SeveralRecordsAreLeftWithTheWindow) {
+    record(u"cmdIns1Prod"_s, u"1"_s);
+    const auto leave = [&](const std::function<void()> &way) {
+        press(u"cmdEditProd"_s);
+        control<ui::CheckBox>(u"chkMultiselect"_s).setValue(ui::CheckTicked);
+        pressRow(lastRow());
+        pressRow(lastRow() - 1);
+        EXPECT_FALSE(control<ui::TextBox>(u"txtTime"_s).enabled());
+        way();
+        press(u"cmdEditProd"_s);
+        EXPECT_TRUE(control<ui::TextBox>(u"txtTime"_s).enabled());
+        EXPECT_TRUE(control<ui::TextBox>(u"txtQ"_s, 0).enabled());
+        press(u"cmdEditProd"_s);
+    };
+    leave([&] { ASSERT_TRUE(window.ShowIt({.machine = u"PK01"_s, .refresh = true})); });
+    leave([&] {
+        press(u"cmdEditProd"_s);
+        press(u"cmdPaused"_s);
+        press(u"cmdPaused"_s);
+    });
+}
+
+// The list is read again on the way, and the chosen record is another one by then.
+TEST_F(ChosenProductionTest, TheMachineChangesToTheProductThatWasChosen) {
+    record(u"cmdIns1Prod"_s, u"1"_s);
+    press(u"cmdEditProd"_s);
+    pressRow(lastRow());
+    rows(u"UPDATE z9tspr SET Id_Prod='SCRAP' WHERE Id_Author='SHORVAT'"_s);
+    window.RefreshMng(u"PK01"_s, window.StrDateTime);
+    willType({u""_s});
+    press(u"cmdProdChange"_s);
+    choose(u"Zabalené čerpadlo 150"_s);
+    EXPECT_EQ(cells(lastRow(), {3, 4}), u"0 BOX150"_s) << told.join(u'|').toStdString();
+}
+
 TEST_F(ChosenProductionTest, PausedProductionsAreLeftWithTheWindow) {
     press(u"cmdPaused"_s);
     ASSERT_TRUE(window.ShowIt({.machine = u"PK01"_s, .refresh = true}));

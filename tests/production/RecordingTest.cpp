@@ -650,6 +650,11 @@ TEST_F(RecordingTest, ShowsTheMachineAndShiftThatWereChosen) {
         hand::type(time, typed);
         EXPECT_EQ(accept.enabled(), isTime) << time.text().toStdString();
     }
+    window.StrId_Process.clear();
+    logOn(u"SHORVAT"_s, 1 << Pers::RecordsProduction);
+    emit accept.clicked();
+    EXPECT_TRUE(choice.visible() && accept.enabled()) << "a window without a machine is of no use";
+    logOn(u"SHORVAT"_s);
     emit accept.clicked();
     EXPECT_TRUE(window.visible() && !choice.visible());
     EXPECT_EQ(window.StrId_Process + window.StrDateTime,
