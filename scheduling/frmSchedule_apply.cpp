@@ -3,6 +3,7 @@
 #include "core/lang/MessageWindow.h"
 #include "core/lang/VarnekLan.h"
 #include "core/system/ProgramState.h"
+#include "core/system/ScopeGuard.h"
 #include "data/order/Scst.h"
 #include "data/people/Pers.h"
 #include "data/people/rights.h"
@@ -47,13 +48,20 @@ bool frmSchedule::ApplyPendingChanges(Force force) {
 }
 
 void frmSchedule::readOrdersAgain() {
-    const QString order = m_orders.order(m_orders.grid()->row()).Id;
+    const QStringList marked = m_orders.markedOrders();
     const int chosen = cmbBaseline->listIndex(); // for the next search
     cmbBaseline->setListIndex(m_baseline);
     ViewRefresh();
     cmbBaseline->setListIndex(chosen);
-    if (const int row = m_orders.rowOf(order); row >= 0)
-        selectOrder(row);
+    if (std::ranges::none_of(marked, [&](const QString &order) { return m_orders.rowOf(order) >= 0; }))
+        return;
+    const ScopedValue selecting(m_isSelecting, true);
+    modGUI_Uti::ScheduleClick adding = clickOfList();
+    adding.behaveLikeCtrl = true;
+    modGUI_Uti::ClearGanttSelection(m_selection, true);
+    for (const QString &order : marked)
+        modGUI_Uti::ClickGridRowByKey(order, m_selection, adding);
+    m_driver.SelectItemById_Sche(g2aGantt1, m_orders.markedOrders().last(), true, true);
 }
 
 void frmSchedule::discardChanges() {
@@ -85,7 +93,8 @@ void frmSchedule::release() {
         names << name;
         statuses << status;
     }
-    const QString common = modGUI_Uti::CommonColumnValue(m_orders.grid(), sche::ColStatus, rows);
+    const QString common =
+        modGUI_Uti::CommonColumnValue(m_orders.grid(), sche::ColStatus, m_orders.markedRows());
     const QString title = VarnekLan::TranslateText(u"ScheSelectDestStatus"_s);
     const EntryAnswer answer = the<frmEnterNumber>().InputForm(
         {.prompt = title,

@@ -90,9 +90,13 @@ TEST_F(PlanTest, ShowsWhatOthersHaveMadeOfAChange) {
     messages.answers = {VarnekLan::Cancel};
     EXPECT_FALSE(form.ShowIn(u"O2"_s, nullptr));
     EXPECT_EQ(messages.texts.size(), 1) << "only the question";
+    select(0);
+    chart().setSelected(chart().findRow(u"O2"_s), true);
     database().run(u"UPDATE z9sche SET Comment='theirs' WHERE Id='O1'"_s);
     press(u"cmdApply"_s);
     EXPECT_EQ(column(sche::ColComment).trimmed(), u"theirs"_s);
+    EXPECT_EQ(form.findChild<OrderList *>()->markedOrders(), QStringList({u"O1"_s, u"O2"_s}));
+    EXPECT_EQ(chart().selectedCount(), 2);
 
     // A part is refused: what others have deleted goes all the same, and what they have started comes back.
     plan(u"O4"_s, u"M120240504080000"_s, u"D-10"_s, Scst::Scheduled, u"4"_s);
