@@ -17,6 +17,7 @@ using namespace Qt::StringLiterals;
 namespace {
 
 constexpr int slotCount = Indicators::slotCount;
+const QString areas; // in a round, behind the machines
 using machineFigures::Figures;
 using Slots = Indicators::Slots;
 
@@ -147,13 +148,13 @@ void Indicators::tick(const QList<Mach> &machines) {
     const qint64 began = clockwork::tickCount();
     const Moment moment;
     while (!m_left.isEmpty() && clockwork::tickCount() - began <= mostMs) {
-        const QString next = m_left.takeFirst();
+        const QString next = m_left.takeFirst(); // when it is refused, the others don't wait for it
         const auto machine = std::ranges::find(machines, next, &Mach::Id);
-        if (machine != machines.end())
+        if (next == areas)
+            computeAreas();
+        else if (machine != machines.end())
             compute(*machine, moment);
     }
-    if (m_left.isEmpty())
-        computeAreas();
 }
 
 void Indicators::beginRound(const QList<Mach> &machines) {
@@ -161,6 +162,7 @@ void Indicators::beginRound(const QList<Mach> &machines) {
     m_isOutdated = false;
     for (const Mach &machine : machines)
         m_left << machine.Id;
+    m_left << areas;
     m_standards = sumsOfStandards();
     m_countsConsumption = m_consumptionRound.hasPassed(settings().number(u"CalcOCEEvery"_s) * minuteMs);
     if (!m_countsConsumption)

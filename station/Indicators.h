@@ -60,7 +60,7 @@ private:
 
     bool m_isOutdated = true;
     Interval m_round;
-    QStringList m_left; // machines that this round has still to compute
+    QStringList m_left; // machines that this round has still to compute, then the areas
     QHash<QString, Slots> m_figures;
     QHash<QString, History> m_histories; // by machine
     QHash<QString, QString> m_standards; // sums that tell whether one was changed

@@ -41,10 +41,12 @@ void Monitor::renew() {
     machines.removeDuplicates();
     // Where this is refused, the terminals hear of the changes when it has succeeded.
     m_liveRows.derive(Mach::LoadWithStates(machines), LiveRows::WithSignals);
-    for (const auto &[what, change] : std::exchange(m_changes, {})) {
+    while (!m_changes.empty()) {
+        const auto &[what, change] = *m_changes.begin();
         m_indicators.machineChanged(what.first, change.stamp);
         tellTerminals(u"[RE]|%1|%2|%3"_s.arg(QString::number(what.second), what.first, change.stamp),
                       change.sender);
+        m_changes.erase(m_changes.begin());
     }
 }
 

@@ -340,6 +340,16 @@ TEST_F(IndicatorsTest, AreWhatTheRecordsSay) {
     compute();
     compare();
 
+    // The last machine's figures can't be stored.
+    database().run(u"UPDATE z9oeel SET OEELastUpdate='';CREATE TRIGGER refuse BEFORE UPDATE ON z9oees "
+                   "FOR EACH ROW SET NEW.Id=IF(NEW.Id='M3',(SELECT 1 UNION SELECT 2),NEW.Id)"_s);
+    EXPECT_THROW(compute(), RunTimeError);
+    EXPECT_THROW((compute(), compute()), RunTimeError);
+    EXPECT_EQ(database().run(u"SELECT COUNT(*) FROM z9oeel WHERE OEELastUpdate=''"_s), u"0\n"_s);
+    database().run(u"DROP TRIGGER refuse"_s);
+    compute();
+    compare();
+
     // A standard was wrong all the time.
     database().run(u"UPDATE z9mtp2 SET CycleT=12 WHERE Id LIKE 'M10-PRO-%'"_s);
     for (Made &made : past[u"M10"_s].made)

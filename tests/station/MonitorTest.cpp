@@ -1,6 +1,8 @@
+#include "station/Monitor.h"
 #include "core/common/Regional.h"
 #include "core/common/VarnekUtiCommon.h"
 #include "core/system/ProgramState.h"
+#include "core/system/RunTimeError.h"
 #include "data/machine/Macs.h"
 #include "tests/station/TerminalWire.h"
 #include "tests/support/ScratchDatabase.h"
@@ -60,6 +62,22 @@ TEST_F(MonitorTest, SwitchesAMachineOffOnce) {
 
     terminal.direct(stamp(0), u"CENTRAL"_s, u"[OS]|IM01|1|"_s + stamp(0) + u"|0|ANA"_s);
     EXPECT_EQ(value(u"SELECT Id_TU FROM z9macs WHERE Id='IM01'"_s), u"PRO"_s);
+}
+
+// What waits for terminals with copies can't be stored for a moment.
+TEST_F(MonitorTest, TerminalsHearOfAllChanges) {
+    Monitor monitor(1);
+    QStringList told;
+    monitor.tellTerminals = [&, isAway = true](const QString &content, const QString &) mutable {
+        if (std::exchange(isAway, false))
+            throw RunTimeError(0, u"The server has gone away"_s);
+        told << content.section(u'|', 2, 2);
+    };
+    for (const QString &machine : {u"IM01"_s, u"IM02"_s})
+        monitor.changed(Monitor::TimeUsage, machine, stamp(1));
+    EXPECT_THROW(monitor.renew(), RunTimeError);
+    monitor.renew();
+    EXPECT_EQ(told, QStringList({u"IM01"_s, u"IM02"_s}));
 }
 
 TEST_F(MonitorTest, AConsumptionWithoutACauseLightsItsSign) {
