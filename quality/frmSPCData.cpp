@@ -9,6 +9,7 @@
 #include "core/lang/VarnekLan.h"
 #include "core/system/ScopeGuard.h"
 #include "core/ui/FieldFormat.h"
+#include "core/ui/Visited.h"
 #include "core/ui/formSize.h"
 #include "core/ui/modTooltips.h"
 #include "core/ui/typedValues.h"
@@ -277,7 +278,8 @@ bool frmSPCData::ShowIt(const Opening &opening) {
     const QStringList alert = opening.alerts.section(u';', 0, 0).split(u'-');
     if (!opening.alerts.isEmpty() && alert.size() != Parts)
         return false;
-    if (!mayLeave()) // also where a message has taken its place meanwhile
+    const bool isInUse = visible() || visited().leadsTo(this); // a message may have taken its place
+    if (isInUse && !mayLeave())
         return false;
     const ui::WaitCursor wait(this);
     Spca served;

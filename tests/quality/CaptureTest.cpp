@@ -1,5 +1,6 @@
 // An inspector enters measured values.
 #include "core/common/VarnekUtiCommon.h"
+#include "core/ui/Visited.h"
 #include "quality/frmLocateSPC.h"
 #include "quality/frmSPCData.h"
 #include "tests/app/ProgramTest.h"
@@ -301,7 +302,8 @@ TEST_F(CaptureTest, WhoGoesElsewhereDuringAQuestionStaysThere) {
 TEST_F(CaptureTest, ValuesThatWaitAreNotLostToAnotherOpening) {
     ASSERT_TRUE(openProgram(u"ONE"_s));
     enter({u"10"_s, u"10"_s});
-    window.hide(); // the message has taken its place
+    visited().HistoryAdd(&caller, &window); // the message has taken its place
+    window.hide();
     messages.answers = {VarnekLan::No};
     EXPECT_FALSE(window.ShowIt({.machine = u"IM02"_s, .returnTo = &caller}));
     EXPECT_EQ(messages.texts.size(), 1);
