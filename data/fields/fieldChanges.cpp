@@ -150,8 +150,10 @@ private:
             return moveValues(field, definition);
         if (!field.ValueTexts.isEmpty() && !m_definitions.contains(definition))
             return refuse(fieldsText());
-        const bool isRewritten =
-            field.FType == VarnekUtiCommon::MultipleChoiceValue && !fieldsState().ReplaceAllValues;
+        // Counters look for the largest number among new values only.
+        const bool isRewritten = (field.FType == VarnekUtiCommon::MultipleChoiceValue ||
+                                  field.FType == VarnekUtiCommon::AutoNumberValue) &&
+                                 !fieldsState().ReplaceAllValues;
         if (!isRewritten)
             return saveValues(index, definition);
         allOrNothing([&] {

@@ -52,7 +52,7 @@ FieldChoices stockFor(int index, const QString &machine) {
         factor = 1;
     QList<StockQuantity> records;
     for (const StockRecord::Lot &record : productStock(question.product, owner.ValueOwnerId))
-        records.append({record.id, record.quantity});
+        records.append({record.id, record.quantity, record.DateTime, record.isOld});
     StockTotals offered = stockByNextField(question, records, InputFields);
     for (double &quantity : offered.quantities)
         quantity = std::nearbyint(quantity / factor * 1000) / 1000;

@@ -26,6 +26,7 @@ struct StockRecord {
         QString fields;
         double quantity = 0;
         QString DateTime;
+        bool isOld = false; // see StockQuantity
     };
 
 protected:

@@ -55,14 +55,16 @@ QList<Output> read(const QString &statement, Told &told) {
                 outputs.append({stamp, group, group, {}, pieces});
             continue;
         }
-        if (const QString production = rows->text(row, Production); production != telling) {
-            told[key].clear();
-            telling = production;
-        }
         Output output{stamp, group, rows->text(row, Product), rows->text(row, Reference),
                       rows->utf8(row, Quantity).toDouble()};
         outputs << output;
         output.quantity = rows->utf8(row, Target).toDouble() / (pieces == 0 ? 1 : pieces);
+        if (output.quantity == 0)
+            continue; // it came out of these pieces alone
+        if (const QString production = rows->text(row, Production); production != telling) {
+            told[key].clear();
+            telling = production;
+        }
         told[key] << output;
     }
     return outputs;
@@ -72,14 +74,13 @@ QList<Output> read(const QString &statement, Told &told) {
 QList<Output> toldBefore(const QString &machDate, const QString &group) {
     const QString before = machineRange(VarnekUtiCommon::WithoutStamp(machDate), {},
                                         VarnekUtiCommon::StampOf(machDate), u"p.MachDate"_s);
+    const QString telling =
+        u"r.Id=(SELECT p.Id FROM z9tspr%1 p JOIN z9tsio%1 o ON o.Id2=p.Id AND o.IO<>%2 AND o.Target<>0 WHERE "
+        "p.Id_Prod=%3 AND %4 ORDER BY p.MachDate DESC,p.Id DESC LIMIT 1)"_s;
     Told told;
     for (const QString &age : {QString(), u"_h"_s}) {
         if (told.isEmpty())
-            read(outputsOf(
-                     u"r.Id=(SELECT p.Id FROM z9tspr%1 p JOIN z9tsio%1 o ON o.Id2=p.Id AND o.IO<>%2 WHERE "
-                     "p.Id_Prod=%3 AND %4 ORDER BY p.MachDate DESC,p.Id DESC LIMIT 1)"_s.arg(
-                         age, QString::number(tsio::Input), sqlText(group), before),
-                     age),
+            read(outputsOf(telling.arg(age, QString::number(tsio::Input), sqlText(group), before), age),
                  told);
     }
     return told.value(group.toUpper());

@@ -65,7 +65,7 @@ QList<StockRecord::Lot> productStock(const QString &product, const QString &exce
         if (moved[i].stamp <= counted.value(lot, lastCount))
             continue;
         left[lot] += moved[i].quantity;
-        since.append({moved[i].record, fields[i], moved[i].quantity, moved[i].stamp});
+        since.append({moved[i].record, fields[i], moved[i].quantity, moved[i].stamp, moved[i].isOld});
     }
     constexpr double nothing = 1e-9;
     since.removeIf([&](const StockRecord::Lot &record) { return left[lotOf(record.fields)] < nothing; });

@@ -12,11 +12,14 @@ static QStringList idsOf(const QList<StockQuantity> &records) {
     return ids;
 }
 
-// Those of old records go to history by and by.
-static void addOldValues(QList<StockQuantity> records, QHash<QString, FieldSet> &values) {
+// What the fields of the set say for each record, written as in what is made of it. The values of old records
+// go to history by and by.
+static QHash<QString, FieldSet> valuesOf(QList<StockQuantity> records, const QString &definitions,
+                                         const QString &table) {
+    auto values = modFields::ReadFieldValuesOf(idsOf(records), modFields::fields(), definitions, table);
     records.removeIf([](const StockQuantity &record) { return !record.isOld; });
     const auto old =
-        modFields::ReadFieldValuesOf(idsOf(records), modFields::fields(), u"ProF"_s, u"PrFi_h"_s);
+        modFields::ReadFieldValuesOf(idsOf(records), modFields::fields(), definitions, table + u"_h"_s);
     for (const auto &[record, fields] : old.asKeyValueRange()) {
         FieldSet &known = values[record];
         for (qsizetype i = 0; i < fields.size(); ++i) {
@@ -24,21 +27,22 @@ static void addOldValues(QList<StockQuantity> records, QHash<QString, FieldSet> 
                 known[i] = fields[i];
         }
     }
+    for (FieldSet &fields : values) {
+        for (Field &field : fields) {
+            for (QString &text : field.ValueTexts)
+                text = ChangeRecord::withBlanks(text);
+        }
+    }
+    return values;
 }
 
 QStringList stockFieldTexts(const QString &product, const QList<StockQuantity> &records, int kind) {
     const modFields::KeepFieldSet callers;
     modFields::LoadOwnerFieldDefs(u"ProF"_s, product, {}, kind);
-    const QStringList ids = idsOf(records);
-    auto values = modFields::ReadFieldValuesOf(ids, modFields::fields(), u"ProF"_s, u"PrFi"_s);
-    addOldValues(records, values);
+    const auto values = valuesOf(records, u"ProF"_s, u"PrFi"_s);
     QStringList texts;
-    for (const QString &id : ids) {
-        modFields::fields() = values.value(id);
-        for (Field &field : modFields::fields()) {
-            for (QString &text : field.ValueTexts)
-                text = ChangeRecord::withBlanks(text); // as what is made of it will be recorded
-        }
+    for (const StockQuantity &record : records) {
+        modFields::fields() = values.value(record.record);
         texts << modFields::GetFieldValuesByTypeText(true);
     }
     return texts;
@@ -83,8 +87,7 @@ StockTotals stockByNextField(const StockQuestion &question, const QList<StockQua
     const modFields::KeepFieldSet callers;
     modFields::LoadOwnerFieldDefs(question.definitions, question.product, question.owner2, kind);
     const qsizetype compared = std::min(question.variables.size(), modFields::fields().size());
-    const auto values = modFields::ReadFieldValuesOf(idsOf(records), modFields::fields(),
-                                                     question.definitions, question.fieldValues);
+    const auto values = valuesOf(records, question.definitions, question.fieldValues);
     // Fields that the question doesn't name at their place are not compared.
     const auto fits = [&](const FieldSet &fields) {
         for (qsizetype i = 0; i < compared; ++i) {

@@ -1,4 +1,5 @@
 #include "data/fields/fieldCalculations.h"
+#include "data/fields/fieldChanges.h"
 #include "data/fields/fieldNumbers.h"
 #include "platform/regional.h"
 #include "tests/data/fields/FieldsTest.h"
@@ -137,4 +138,17 @@ TEST_F(CalculationsTest, CountsOn) {
     EXPECT_EQ(database().run(u"SELECT Val FROM z9prfi WHERE Id2='' ORDER BY Val"_s),
               u"10A12\n12\nA12009\nB001\nC5001\n"_s);
     EXPECT_TRUE(messages.texts.isEmpty());
+}
+
+// Somebody corrects the number of an old record: nobody else gets that one.
+TEST_F(CalculationsTest, CountsFromACorrectedNumber) {
+    define({.Id2 = u"P1"_s, .Var = u"SERIAL"_s, .FType = 15});
+    store(u"20240101080000AAAT1"_s, u"O1"_s, u"P1.SERIAL"_s, u"7"_s);
+    const auto next = [] { return GetNextAutoIncrementValue(u"SERIAL"_s).text; };
+    EXPECT_EQ(next(), u"8"_s);
+    EXPECT_EQ(next(), u"9"_s);
+    PrepareOwnerFields({.owner = u"P1"_s, .record = u"O1"_s});
+    SetFieldValues(0, {u"20"_s});
+    EXPECT_TRUE(SaveFieldValues(u"PrFi"_s, u"M1"_s, {}, u"O1"_s));
+    EXPECT_EQ(next(), u"21"_s);
 }

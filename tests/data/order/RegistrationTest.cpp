@@ -7,6 +7,7 @@
 #include "data/record/Tspr.h"
 #include "data/record/consumptionChange.h"
 #include "data/record/movementChange.h"
+#include "data/record/orderQuantities.h"
 #include "data/record/productionRegistration.h"
 #include "data/record/timeUsageChange.h"
 #include "platform/clock.h"
@@ -133,6 +134,23 @@ TEST_F(RegistrationTest, EachOrderGetsWhatComesOutForIt) {
     before = record::load<tsio>({.table = u"TSIO"_s, .where = u"Ref='R3'"_s}).value(0);
     EXPECT_EQ(modIO::DeleteMovement(before, how), modIO::DeletedMovement::Deleted);
     EXPECT_EQ(quantities(), u"95.004,13.5,0"_s);
+
+    // More came out of some pieces that the machine has counted: the next ones go on as before.
+    database().run(u"INSERT INTO z9tspr (Id,MachDate,Id_Prod,QT) VALUES ('C1','M120240105113001','G',4),"
+                   "('C2','M120240105113002','G',4)"_s);
+    const auto ofNext = [] {
+        QStringList made;
+        Tspr next;
+        EXPECT_TRUE(next.GetRecord(u"C2"_s));
+        for (const sche::Quantity &one : orderQuantities::of(next, sche::Good))
+            made << one.order + u' ' + QString::number(one.quantity);
+        return made;
+    };
+    const QStringList usual = ofNext();
+    EXPECT_EQ(usual, QStringList({u"O 0.0004"_s, u"O2 2"_s, u"O3 3"_s}));
+    database().run(u"INSERT INTO z9tsio (Id,MachDate,Id2,IO,Id_Prod,QT) VALUES "
+                   "('C','M120240105113001','C1',2,'P1',1)"_s);
+    EXPECT_EQ(ofNext(), usual);
 }
 
 TEST_F(RegistrationTest, LeavesNothingWhenItFails) {

@@ -230,6 +230,16 @@ TEST_F(StockTest, OffersWhatIsInStock) {
     EXPECT_EQ(choices.texts, QStringList({u"Zone-1"_s, u"Z2"_s})); // as the stock writes it first
     EXPECT_EQ(choices.quantities, QList<double>({3.5, 2}));
     EXPECT_EQ(choices.valueList, QString());
+    // What was used of it months ago, and another system's way to write it.
+    program().options.RealTimeDays = 1;
+    database().run(u"UPDATE z9prfi SET Val='ZONE#1' WHERE Val LIKE 'ZONE-1';"
+                   "INSERT INTO z9tsio_h (Id,MachDate,Id2,IO,Id_Prod,QT) VALUES "
+                   "('9','M120240103080000','A',1,'W',2);"
+                   "INSERT INTO z9prfi_h (Id,Id2,Id_Field,Val) VALUES ('V1','9','F1','A1'),"
+                   "('V2','9','F2','Zone 1')"_s);
+    const modFields::FieldChoices left = modFields::FilterFieldChoices(1, u"M1"_s);
+    EXPECT_EQ(left.texts, QStringList({u"ZONE 1"_s, u"Z2"_s}));
+    EXPECT_EQ(left.quantities, QList<double>({2.5, 2}));
     // The first field has none before it that could narrow it down: it is typed.
     modFields::field(0).FType = VarnekUtiCommon::TextValue;
     modFields::FilterFieldChoices(0, u"M1"_s);
