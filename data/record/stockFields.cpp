@@ -75,12 +75,6 @@ QList<StockQuantity> movedStock(const StockMoves &moves, const QString &product,
     return moved;
 }
 
-void addStock(const QString &product, const QList<StockQuantity> &records, StockTotals &totals) {
-    const QStringList texts = stockFieldTexts(product, records);
-    for (qsizetype i = 0; i < records.size(); ++i)
-        totals.add(texts[i], records[i].quantity);
-}
-
 StockTotals stockByNextField(const StockQuestion &question, const QList<StockQuantity> &records, int kind) {
     if (question.variables.isEmpty())
         return {};

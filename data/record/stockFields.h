@@ -16,7 +16,5 @@ struct StockMoves {
 // ofLots: stock records; those of other lots may be left out.
 QList<StockQuantity> movedStock(const StockMoves &moves, const QString &product, const QString &from,
                                 const QStringList &ofLots);
-// Adds the quantities by these texts.
-void addStock(const QString &product, const QList<StockQuantity> &records, StockTotals &totals);
 // The quantities that fit the question, by the value of the next field.
 StockTotals stockByNextField(const StockQuestion &question, const QList<StockQuantity> &records, int kind);

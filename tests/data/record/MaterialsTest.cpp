@@ -196,20 +196,19 @@ TEST_F(StockTest, CountsMovements) {
     addValues(u"1"_s, u"A1"_s, u"Z1"_s);
     addValues(u"2"_s, u"A1"_s, u"Z1"_s);
     addValues(u"3"_s, u"A1"_s, u"Z2"_s);
-    StockTotals totals;
+    const StockQuestion ofLot{.product = u"W"_s, .variables = {u"LOT"_s}, .values = {u"A1"_s}};
+    const auto zones = [&] {
+        return stockByNextField(ofLot, tsio::LoadStockByProd(u"W"_s, u"20240105075959"_s),
+                                modFields::AllKinds);
+    };
     EXPECT_TRUE(tsio::LoadStockByProd(u"W"_s, u"20240105080000"_s).isEmpty());
-    addStock(u"W"_s, tsio::LoadStockByProd(u"W"_s, u"20240105075959"_s), totals);
-    EXPECT_EQ(totals.keys, QStringList({u"A1\tZ1"_s, u"A1\tZ2"_s}));
-    EXPECT_EQ(totals.quantities, QList<double>({2, 1}));
+    EXPECT_EQ(zones().keys, QStringList({u"Z1"_s, u"Z2"_s}));
+    EXPECT_EQ(zones().quantities, QList<double>({2, 1}));
     // A product that is listed as its own output is counted with its production.
     database().run(
         u"INSERT INTO z9tspr (Id,Id_Prod) VALUES ('P','W');UPDATE z9tsio SET Id2='P' WHERE Id='3'"_s);
-    totals = {};
-    addStock(u"W"_s, tsio::LoadStockByProd(u"W"_s, u"20240105075959"_s), totals);
-    EXPECT_EQ(totals.quantities, QList<double>({2}));
-    const StockTotals others =
-        tsio::FilterUponStock(u"3"_s, {.product = u"W"_s, .variables = {u"LOT"_s}, .values = {u"A1"_s}}, 1);
-    EXPECT_EQ(others.keys, QStringList(u"Z1"_s));
+    EXPECT_EQ(zones().quantities, QList<double>({2}));
+    EXPECT_EQ(tsio::FilterUponStock(u"3"_s, ofLot, 1).keys, QStringList(u"Z1"_s));
 }
 
 // With the ERP interface on, a field of a material offers what the stock has, as the machine counts it.

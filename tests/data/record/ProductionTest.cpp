@@ -103,11 +103,9 @@ TEST_F(ProductionTest, SumsUpTheLatestLot) {
     EXPECT_EQ(found.finishes, QStringList({u"20240105100000"_s, u"20240105080000"_s}));
     EXPECT_EQ(Tspr::GetQuantityLot(u"20240105075959"_s, u"M1"_s, u"LOT"_s).quantity, 0);
 
-    StockTotals totals;
-    totals.add(u"Y"_s, 100);
-    addStock(u"P1"_s, Tspr::LoadStockByProd(u"P1"_s, u"20240105080000"_s), totals);
-    EXPECT_EQ(totals.keys, QStringList({u"Y"_s, u"X"_s}));
-    EXPECT_EQ(totals.quantities, QList<double>({104, 10}));
+    const QList<StockQuantity> made = Tspr::LoadStockByProd(u"P1"_s, u"20240105080000"_s);
+    EXPECT_EQ(stockFieldTexts(u"P1"_s, made), QStringList({u"X"_s, u"Y"_s, u"X"_s}));
+    EXPECT_EQ(made.value(1).quantity, 4);
 }
 
 TEST_F(ProductionTest, CalculatesAsTheMachineCounts) {
