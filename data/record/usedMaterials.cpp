@@ -80,8 +80,9 @@ bool leaveOutOthers(const Pieces &made, MaterialLists &used) {
 // that count by themselves tell nothing.
 std::optional<MaterialLists> materialsOfLastRecord(const Pieces &made) {
     constexpr int farEnough = 200;
-    const QString telling = u"SELECT r.Id FROM (%1) r JOIN z9tsio t ON t.Id2=r.Id ORDER BY r.MachDate DESC,"
-                            "r.Id DESC LIMIT 1"_s.arg(recordsOf(made, u"Id,MachDate"_s, farEnough));
+    const QString telling =
+        u"SELECT r.Id FROM (%1) r JOIN z9tsio t ON t.Id2=r.Id ORDER BY t.Target=0,"
+        "r.MachDate DESC,r.Id DESC LIMIT 1"_s.arg(recordsOf(made, u"Id,MachDate"_s, farEnough));
     for (const QString &selection : {recordsOf(made, u"Id"_s, 1), telling}) {
         Materials inputs, outputs;
         if (!tsio::LoadOfFound(selection, inputs, outputs, {.reference = made.reference}))

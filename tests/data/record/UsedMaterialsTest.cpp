@@ -93,6 +93,14 @@ TEST_F(UsedMaterialsTest, AnErrorDoesNotGoOn) {
     database().run(u"UPDATE z9tsio SET QT=9 WHERE Id_Prod='INK' AND Id2='%1'"_s.arg(next.Id));
     EXPECT_EQ(used(correct(next, u"CAP"_s, 1000)), u"GLUE 3000,INK 9 L1"_s);
     EXPECT_EQ(used(record(u"CAP"_s, 10)), u"GLUE 30"_s);
+
+    // A machine has counted some by itself, and somebody has added what those alone needed.
+    clockwork::step(1000);
+    database().run(
+        u"INSERT INTO z9tspr (Id,MachDate,Id_Prod,QT) VALUES ('C','M1%1','PEN',5);"
+        "INSERT INTO z9tsio (Id,MachDate,Id2,IO,Id_Prod,QT) VALUES ('X','M1%1','C',1,'CAP',1)"_s.arg(
+            VarnekUtiCommon::GetNowStamp()));
+    EXPECT_EQ(used(record(u"PEN"_s, 1000)), u"GLUE 12.5,INK 0.4 L1"_s);
 }
 
 TEST_F(UsedMaterialsTest, ASourceWithoutMaterialsLeadsToTheNext) {
