@@ -181,9 +181,11 @@ void frmTimeProduct::rowPressed(int row, int col, int shift) {
         markRows(row, shift);
         m_hasChosen = true;
         const QList<ListedProduction> selected = selectedRecords();
+        if (selected.size() == 1) // not always the one that was pressed
+            mshProducts->setRow(rowOf(selected.first().Id));
         repaintRows();
         if (selected.size() == 1) {
-            LoadRowIntoEntry(rowOf(selected.first().Id));
+            LoadRowIntoEntry(mshProducts->row());
             EnableEntryBoxes(true);
             m_fields.SetFieldsPanelEnabled(true, true);
         } else if (selected.isEmpty()) {
@@ -215,8 +217,8 @@ void frmTimeProduct::rowPressed(int row, int col, int shift) {
     const Pers &person = CurrentPerson();
     const bool mayAssign = person.HasRole(Pers::EditsProduction) || person.HasRole(Pers::Supervisor);
     const int only = singleRow();
-    if (mayAssign && cmdModify->enabled() && m_machine.LimProdToSche != 0 && only > 0 && col == OrderColumn &&
-        listed(only).PN.isEmpty())
+    if (mayAssign && cmdModify->enabled() && m_machine.LimProdToSche != 0 && only == row &&
+        col == OrderColumn && listed(only).PN.isEmpty())
         OfferRunningOrder(listed(only));
 }
 

@@ -110,6 +110,17 @@ TEST_F(ChosenProductionTest, SeveralRecordsAreLeftWithTheWindow) {
     });
 }
 
+TEST_F(ChosenProductionTest, TheOnlyRecordThatIsLeftOfSeveralIsTheChosenOne) {
+    record(u"cmdIns1Prod"_s, u"1"_s);
+    press(u"cmdEditProd"_s);
+    control<ui::CheckBox>(u"chkMultiselect"_s).setValue(ui::CheckTicked);
+    pressRow(lastRow());
+    pressRow(lastRow() - 1);
+    pressRow(lastRow() - 1);
+    EXPECT_EQ(box(u"txtQ"_s, 0), u"1"_s);
+    EXPECT_EQ(grid().row(), lastRow()) << "a message would be about another one";
+}
+
 // The list is read again on the way, and the chosen record is another one by then.
 TEST_F(ChosenProductionTest, TheMachineChangesToTheProductThatWasChosen) {
     record(u"cmdIns1Prod"_s, u"1"_s);
