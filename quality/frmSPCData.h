@@ -81,7 +81,7 @@ private:
     void fieldChosen();
     void lotChosen();
     void checkChosenLot();
-    void checkLot(const Meas::LotToCheck &lot);
+    void checkLot(const Meas::LotToCheck &lot, int use);
 
     // --- The sheet and the value (frmSPCData_sheet.cpp)
     void prepareSheet();
@@ -116,7 +116,7 @@ private:
     bool isExplained();
     QList<capturedValues::AnsweredAlert> answeredAlerts() const;
     bool store(const QString &moment);
-    void judge(const Meas &captured, const QString &moment, Meas::LotToCheck taken);
+    void judge(const Meas &captured, const QString &moment, Meas::LotToCheck taken, int use);
     void goOn();
 
     ui::Label *lblMach = nullptr;

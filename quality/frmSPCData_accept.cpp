@@ -31,7 +31,7 @@ void frmSPCData::accept() {
                                  .withTendency = true};
     const int use = m_use;
     for (const SampleSheet::Column &column : columns)
-        judge(column.measure, moment, taken);
+        judge(column.measure, moment, taken, use);
     if (use == m_use)
         goOn();
 }
@@ -92,13 +92,13 @@ bool frmSPCData::store(const QString &moment) {
 }
 
 // By its lot, or by how the latest samples run.
-void frmSPCData::judge(const Meas &captured, const QString &moment, Meas::LotToCheck taken) {
+void frmSPCData::judge(const Meas &captured, const QString &moment, Meas::LotToCheck taken, int use) {
     taken.measure = captured.Id_Meas();
     const QString key = QStringList{taken.machine, taken.product, taken.program, taken.measure}.join(u'-');
     Meas measure = captured;
     MeasSet::LoadOnMachine(key, moment, measure);
     if (VarnekUtiCommon::IsBitSet(measure.Validations, Meas::LotCheck))
-        return checkLot(taken);
+        return checkLot(taken, use);
     constexpr int longestRun = 7;
     QList<float> averages;
     for (const Spcd::Sample &sample :

@@ -335,11 +335,12 @@ void frmSPCData::checkChosenLot() {
                   .measure = measure->Id_Meas(),
                   .currentLot = cmbFieldValues->text(),
                   .stamp = lotStamp,
-                  .withTendency = true});
+                  .withTendency = true},
+                 m_use);
 }
 
-void frmSPCData::checkLot(const Meas::LotToCheck &lot) {
-    const int use = m_use;
+// Tells what it lacks, unless the window has got another use by then.
+void frmSPCData::checkLot(const Meas::LotToCheck &lot, int use) {
     const Meas::MissingSamples missing = Meas::SPCCheckAlerts_RD(lot);
     if (use != m_use)
         return;

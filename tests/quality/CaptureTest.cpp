@@ -274,28 +274,31 @@ TEST_F(CaptureTest, TheSeventhRisingAverageAsksForAComment) {
 
 // A message's link leads to another machine while somebody says why the values rise.
 TEST_F(CaptureTest, WhoGoesElsewhereDuringAQuestionStaysThere) {
-    database().run(u"UPDATE z9meas SET SizeSb=1 WHERE Id LIKE '%-D1-%'"_s);
+    database().run(
+        u"UPDATE z9meas SET SizeSb=1,LAL=5,LCL=9,UCL=11,UAL=15,Validations=IF(Id LIKE '%-B-%',%1,0) "
+        "WHERE Id LIKE '%-TWO-%'"_s.arg(1 << Meas::LotCheck));
     for (int i = 0; i < 6; ++i)
         database().run(
-            u"INSERT INTO z9spcd (Id,Id2,SubGroup,Value) VALUES ('%1','IM03-HOUS150-ONE-D1-%2','%1',9.%1)"_s
+            u"INSERT INTO z9spcd (Id,Id2,SubGroup,Value) VALUES ('%1','IM03-HOUS150-TWO-A-%2','%1',9.%1)"_s
                 .arg(i + 1)
                 .arg(VarnekUtiCommon::StampAfter(VarnekUtiCommon::GetNowStamp(), -3600 + 60 * i)));
-    ASSERT_TRUE(openProgram(u"ONE"_s));
-    enter({u"10"_s});
+    ASSERT_TRUE(openProgram(u"TWO"_s));
+    enter({u"10"_s, u"10"_s});
     QTimer link;
     link.callOnTimeout([&] {
         const ui::Form *keypad = ui::findForm(u"frmEnterNumber"_s);
         if (!keypad || !keypad->visible())
             return;
         link.stop();
-        EXPECT_TRUE(window.ShowIt({.machine = u"IM02"_s, .returnTo = &caller}));
+        EXPECT_TRUE(window.ShowIt({.machine = u"IM02"_s, .text = u"Look"_s, .returnTo = &caller}));
         willAnswer({u"warm oil"_s});
     });
     link.start(0);
     press("cmdAccept");
-    EXPECT_EQ(registerEntries(10), u"IM03-HOUS150-ONE-D1: warm oil"_s);
+    EXPECT_EQ(registerEntries(10), u"IM03-HOUS150-TWO-A: warm oil"_s);
     EXPECT_TRUE(window.visible());
     EXPECT_TRUE(control<ui::ComboBox>("cmbMachine").text().startsWith(u"IM02"));
+    EXPECT_EQ(control<ui::Label>("lblAlerts").caption(), u"Look"_s) << "also after the next measure's check";
 }
 
 // A message's link leads to an alert.
