@@ -35,9 +35,10 @@ void setStatus(const QString &order, const Scst &period) {
                         .where(u"Id"_s, order));
 }
 
-// Who starts or stops an order may not know that somebody has moved it.
+// Who starts or stops an order may not know that somebody has moved it. Before its start the plan alone tells
+// where it is.
 void setPlace(const sche &order, const Scst &latest) {
-    if (!latest.Id_Mach.isEmpty() && order.Id_Mach() != latest.Id_Mach)
+    if (latest.Status >= Scst::Working && !latest.Id_Mach.isEmpty() && order.Id_Mach() != latest.Id_Mach)
         database::write(ChangeRecord::update(u"Sche"_s)
                             .setKey(u"MachDate"_s, latest.Id_Mach + order.PlannedDate())
                             .where(u"Id"_s, order.Id));

@@ -526,6 +526,23 @@ TEST_F(CentralStationTest, CorrectedTimesOfOrdersStayAsTheyWereEntered) {
               u"2,3,5\n1,2,5\n"_s);
 }
 
+// Off line, T03 has planned a new order and then given it to another machine.
+TEST_F(CentralStationTest, PlannedOrdersStayWhereTheyWereMoved) {
+    database().run(
+        u"INSERT INTO z9mach (Id) VALUES ('M1'),('M2');"
+        "INSERT INTO z9sche (Id,OrderId,MachDate,Status) VALUES ('O1','A-10','M120240106000000',1)"_s);
+    TerminalWire offline(station->port(), u"T03"_s);
+    offline.send(u"#I0000000001020481]#W0000000001     T03"_s);
+    EXPECT_TRUE(offline.readUntil(u"CENTRAL"_s).endsWith(u"#T0000000001 CENTRAL"_s));
+    offline.send(u"#S000002"_s);
+    EXPECT_TRUE(offline.readUntil(u"#R000002"_s).endsWith(u"#R000002"_s));
+    offline.send(u"#N000002~1~20240105080000~New~Scst\tI\tS1|O1|M1|1|0|0|0|ANA|20240105080000\t~"
+                 "20240105080500~Upd~Sche\tUO\tMachDate=M220240106000000\tId=O1~"_s);
+    EXPECT_TRUE(offline.readUntil(u"#O000002"_s).endsWith(u"#O000002"_s));
+    offline.synchronize();
+    EXPECT_EQ(database().run(u"SELECT MachDate FROM z9sche"_s), u"M220240106000000\n"_s);
+}
+
 // The test itself works on copies of the tables, as T03.
 class CopiesTest : public CentralStationTest {
 protected:
