@@ -120,6 +120,10 @@ void tell(const QString &link, const QString &machine, const QString &text) {
     message.Insert();
 }
 
+void tellOpen(const QString &link, const Performance &report) {
+    tell(link, report.machine, VarnekLan::GetMessageText(u"ERPOpen"_s, report.orderId, report.product));
+}
+
 // Both sides agree: nobody needs to look after it any more.
 void tellSettled(const QString &link) {
     VarnekCom::SendChange(u"Upd Regi"_s, ChangeRecord::update(u"Regi"_s)
@@ -211,7 +215,7 @@ void settle(const Performance &plant, Result answer) {
     if (isMissing)
         add(link, isRefused ? ErpL::Refused : ErpL::ToSend, {}, packed(plant));
     if (isMissing || hasOther)
-        tell(link, plant.machine, VarnekLan::GetMessageText(u"ERPOpen"_s, plant.orderId, plant.product));
+        tellOpen(link, plant);
     else if (wasOpen)
         tellSettled(link);
 }
@@ -223,10 +227,8 @@ void settleGone(const QString &table, const QString &record) {
             record::sendRemoval<ErpL>(entry.Id);
             continue;
         }
-        const Performance report = unpacked(entry.Report);
         if (change(entry, ErpL::ToTakeBack))
-            tell(link, report.machine,
-                 VarnekLan::GetMessageText(u"ERPOpen"_s, report.orderId, report.product));
+            tellOpen(link, unpacked(entry.Report));
     }
 }
 
@@ -258,7 +260,7 @@ bool settleNumber(const QString &machineTime, const QString &former, const QStri
     }
     if (last.isEmpty())
         return true;
-    tell(last, report.machine, VarnekLan::GetMessageText(u"ERPOpen"_s, orderId, report.product)); // for all
+    tellOpen(last, report); // for all
     sendOpenSoon();
     return true;
 }
@@ -336,8 +338,8 @@ Result sendReport(const ErpL &entry) {
     if (result == Accepted)
         record::sendUpdate(entry.Link.left(4), entry.Link.mid(4),
                            ChangeRecord::update(entry.Link.left(4)).setKey(u"Id_Sync"_s, syncId));
-    else if (result != NotSent)
-        change(entry, ErpL::Refused);
+    else if (result != NotSent && change(entry, ErpL::Refused))
+        tellOpen(entry.Link, report); // it waits for a person
     return result;
 }
 

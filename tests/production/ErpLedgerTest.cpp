@@ -150,6 +150,22 @@ TEST_F(ErpLedgerTest, AnOrderWithAnotherNumberTakesItsRecordsAlong) {
     EXPECT_EQ(unread(), u"0"_s);
 }
 
+// One message stands for all that waits, but each one that is refused waits for a person.
+TEST_F(ErpLedgerTest, RefusedRecordsOfAnotherNumberAreAllTold) {
+    clockwork::freezeAt(clockwork::localNow());
+    const QStringList order =
+        rows(u"SELECT o.Id,o.OrderId FROM z9sche o JOIN z9macs m ON m.PN=o.OrderId WHERE m.Id='PK01'"_s)
+            .split(u'\t');
+    add(order.value(1), 100);
+    add(order.value(1), 7);
+    EXPECT_TRUE(runInTransaction([&] { return sche::MoveRecords(order[0], order.value(1), u"N-10"_s); }));
+    EXPECT_EQ(unread(), u"1"_s);
+    erp.mood = ErpAccounts::Refuses;
+    clockwork::step(1000);
+    erpLedger::sendOpen(10);
+    EXPECT_EQ(unread(), u"2"_s);
+}
+
 // A day's reports wait: whoever brings the next one neither waits for them nor loses one.
 TEST_F(ErpLedgerTest, WhatIsOpenFollowsOneByOne) {
     clockwork::freezeAt(clockwork::localNow());
