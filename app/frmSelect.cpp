@@ -174,8 +174,10 @@ void frmSelect::giveUp(const ui::Form *window) {
     if (m_chooser.window != window)
         return;
     emit opensAnew(this); // it may have asked on the keypad
-    m_chooser = {};
+    const Chooser left = std::exchange(m_chooser, {});
     ++m_use;
+    if (left.leave)
+        left.leave(m_option);
     finish();
 }
 

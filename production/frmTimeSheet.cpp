@@ -137,12 +137,12 @@ void frmTimeSheet::showBalloons() {
 
 bool frmTimeSheet::ShowIt(const ShowRequest &request, CreateStatus create, int filter) {
     const ui::WaitCursor wait(this);
-    BolEntryWasCancelled = false;
-    BolEntryWasEntered = false;
     const auto opened = open(request);
     if (!opened)
         return false;
 
+    BolEntryWasCancelled = false;
+    BolEntryWasEntered = false;
     BolPeriodIsCurrent = isCurrentPeriod();
     BolPTPFilter = VarnecPDB::PdbGetValue(u"Opti"_s, u"PTPFilter"_s, u"0"_s) != u"0";
     if (opened->isOutOfDate) {

@@ -573,3 +573,11 @@ TEST_F(TimeSheetTest, ACauseIsForTheStopThatItWasAskedFor) {
     EXPECT_EQ(rows(u"SELECT Id_TU FROM z9tstu WHERE Id='Q1'"_s), u"FAI"_s);
     EXPECT_FALSE(the<frmSelect>().visible());
 }
+
+TEST_F(TimeSheetTest, AStopCountsAlsoWhenAMessageLeadsAwayFromItsCause) {
+    sheet.ShowIt({.machine = u"IM03"_s}, frmTimeSheet::MachineStops, Tius::All);
+    ASSERT_TRUE(the<frmSelect>().visible());
+    ASSERT_TRUE(sheet.ShowIt({.machine = u"IM02"_s}));
+    EXPECT_EQ(messagesToCentral().filter(u"[OS]|IM03|0|"_s).size(), 1);
+    EXPECT_FALSE(the<frmSelect>().visible());
+}
