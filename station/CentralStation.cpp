@@ -277,7 +277,7 @@ void CentralStation::store(const TerminalMessage &message, Aftermath &aftermath)
     // Without the arguments: some hold passwords.
     doIfPossible(message.sender + u' ' + message.id + u' ' + message.content.left(4), [&] {
         const bool isOurs = writes(message);
-        aftermath.timeLines.note(message.change, isOurs);
+        aftermath.timeLines.note(message.change, isOurs, message.sender);
         if (isOurs)
             aftermath.entries.note(message.change, message.sender);
         if (!isOurs || !aftermath.handedOver.settles(message))

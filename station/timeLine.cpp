@@ -3,7 +3,9 @@
 #include "core/db/keyRange.h"
 #include "core/db/requireAnswer.h"
 #include "data/people/Tspe.h"
+#include "data/realTime.h"
 #include "data/record/Tstu.h"
+#include "station/TerminalQueue.h"
 #include "station/database.h"
 
 using namespace Qt::StringLiterals;
@@ -78,7 +80,34 @@ void joinCrews(const QString &table, const QString &machine, const QString &stam
             ChangeRecord::update(table).setKey(u"OperNames"_s, record.OperNames).where(u"Id"_s, record.Id));
 }
 
-void leaveOthers(const QString &person, const QString &machine, const QString &stamp, bool isOwn) {
+// Where the terminal has left the person, who may work in an area: it has put them there, or knew of it.
+QStringList otherPlaces(const QString &person, const QString &stamp, const QString &terminal) {
+    constexpr int beforeTerminal = 17; // in ids: a stamp and three letters
+    const QStringList news = TerminalQueue::changesSince(terminal, u"TsPe"_s, stamp);
+    const QList<Tspe> records = record::load<Tspe>({.table = u"TsPe"_s,
+                                                    .where = u"Id_Pers=%1 AND RIGHT(MachDate,14)>%2"_s.arg(
+                                                        sqlText(person), sqlText(realTime::before(stamp))),
+                                                    .orderBy = u"RIGHT(MachDate,14),Id"_s});
+    requireAnswer();
+    QStringList places;
+    for (const Tspe &record : records) {
+        const QString place = WithoutStamp(record.MachDate), insertion = u"TsPe\tI\t"_s + record.Id + u'|';
+        const bool isLater = StampOf(record.MachDate) > stamp;
+        const bool isKnown = record.Id.mid(beforeTerminal) == terminal ||
+                             (!isLater && std::ranges::none_of(news, [&](const QString &change) {
+                                 return change.startsWith(insertion);
+                             }));
+        if (isLater && record.InOut == 0)
+            continue;
+        places.removeAll(place);
+        if (isKnown && record.InOut != 0)
+            places << place;
+    }
+    return places;
+}
+
+void leaveOthers(const QString &person, const QString &machine, const QString &stamp, bool isOwn,
+                 const QString &terminal) {
     const Tspe clock;
     const QStringList present = clock.ProcessActPersons(machine, stamp).split(u',');
     requireAnswer();
@@ -87,7 +116,8 @@ void leaveOthers(const QString &person, const QString &machine, const QString &s
     // Who was there already only gets another share.
     const bool comes = !clock.ProcessActPersons(machine, StampAfter(stamp, -1)).split(u',').contains(person);
     requireAnswer();
-    for (const auto &[left, when] : clock.DeparturesOf(person, machine, stamp, isOwn && comes)) {
+    const QStringList together = otherPlaces(person, stamp, terminal);
+    for (const auto &[left, when] : clock.DeparturesOf(person, machine, stamp, isOwn && comes, together)) {
         database::write(record::insertion(Tspe{.Id = database::newId(),
                                                .MachDate = left + when,
                                                .Id_Pers = person,
@@ -99,7 +129,7 @@ void leaveOthers(const QString &person, const QString &machine, const QString &s
 
 } // namespace
 
-void Touched::note(const QString &change, bool writes) {
+void Touched::note(const QString &change, bool writes, const QString &terminal) {
     static const QStringList tables{u"TSTU"_s, u"TsTc"_s, u"TsPe"_s, u"TsPF"_s};
     static const QStringList decisive{u"MachDate"_s, u"EndTime"_s, u"Id_Pers"_s, u"InOut"_s, u"OperNames"_s};
     const QStringList fields = change.split(u'\t'); // table, operation, values, condition
@@ -115,7 +145,7 @@ void Touched::note(const QString &change, bool writes) {
         const QStringList values = fields[2].split(u'|');
         places << values.value(1);
         if (writes && table == u"TsPe" && values.value(3).toDouble() != 0)
-            m_arrivals.push_back({values[2], values[1], values.value(5) == values[2]});
+            m_arrivals.push_back({values[2], values[1], values.value(5) == values[2], terminal});
     } else {
         const QStringList assignments = fields[2].split(u'|');
         if (fields[1].startsWith(u'U') && std::ranges::none_of(assignments, [](const QString &one) {
@@ -148,8 +178,8 @@ void Touched::mend(bool haveCopies) const {
         for (const QString &stamp : stamps)
             meetAround(table, machine, stamp, haveCopies);
     }
-    for (const auto &[person, place, isOwn] : m_arrivals)
-        leaveOthers(person, WithoutStamp(place), StampOf(place), isOwn);
+    for (const auto &[person, place, isOwn, terminal] : m_arrivals)
+        leaveOthers(person, WithoutStamp(place), StampOf(place), isOwn, terminal);
 }
 
 void closeOpen(const QString &machine, const QString &stamp) {

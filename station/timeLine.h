@@ -16,7 +16,7 @@ class Touched {
 public:
     // Before the change is carried out: afterwards nobody knows where a record was. Holds the time line when
     // the station is the one who writes.
-    void note(const QString &change, bool writes);
+    void note(const QString &change, bool writes, const QString &terminal);
     // Mends what stands around those places. Terminals with copies get the ends of periods that count, also
     // where the database is right already.
     void mend(bool haveCopies) const;
@@ -27,6 +27,7 @@ private:
         QString person;
         QString place; // machine and stamp
         bool isOwn;    // nobody else has placed them there
+        QString terminal;
     };
     std::vector<Arrival> m_arrivals;
 };

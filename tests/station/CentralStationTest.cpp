@@ -367,7 +367,9 @@ TEST_F(CentralStationTest, WhoMovedWhileATerminalWasCutOffIsOnOneMachine) {
                    "INSERT INTO z9pers (Id,Roles) VALUES ('ANA',1),('BOB',1<<21);"
                    "INSERT INTO z9tspe (Id,MachDate,Id_Pers,`InOut`,OperNames) VALUES "
                    "('A','M320240105080000','ANA',1,'ANA'),('B','M220240105090000','BOB',1,'BOB'),"
-                   "('C','M220240105110000','ANA',1,'ANA,BOB')"_s);
+                   "('C','M220240105110000','ANA',1,'ANA,BOB');"
+                   "INSERT INTO z9sybu (`To`,Id_Msg,DbOper) VALUES "
+                   "('T03','1','TsPe\tI\tA|M320240105080000|ANA|1|ANA||\t')"_s);
     TerminalWire offline(station->port(), u"T03"_s);
     for (const QString &person : {u"ANA"_s, u"BOB"_s})
         offline.direct(u"20240105120000"_s, u"1"_s, u"New"_s,
@@ -384,6 +386,21 @@ TEST_F(CentralStationTest, WhoMovedWhileATerminalWasCutOffIsOnOneMachine) {
     offline.direct(u"20240105120000"_s, u"1"_s, u"New"_s,
                    u"TsPe\tI\tC|M120240105100000|ANA|0.5|ANA|ANA|20240105100000\t"_s);
     EXPECT_EQ(database().run(u"SELECT GROUP_CONCAT(Id ORDER BY Id) FROM z9tspe"_s), u"A,B,C\n"_s);
+}
+
+// ANA works in an area: T03 has put her on M1 and M2 together, and left her on M3, where it knew her.
+TEST_F(CentralStationTest, WhoCameToSeveralMachinesStaysThere) {
+    database().run(u"INSERT INTO z9mach (Id) VALUES ('M1'),('M2'),('M3');"
+                   "INSERT INTO z9pers (Id,Roles) VALUES ('ANA',1);"
+                   "INSERT INTO z9tspe (Id,MachDate,Id_Pers,`InOut`,OperNames,Id_Author) VALUES "
+                   "('20240105080000AAAT01','M320240105080000','ANA',1,'ANA','ANA')"_s);
+    TerminalWire offline(station->port(), u"T03"_s);
+    for (const QString &machine : {u"M1"_s, u"M2"_s})
+        offline.direct(u"20240105120000"_s, u"1"_s, u"New"_s,
+                       u"TsPe\tI\t20240105100000AA%1T03|%2|ANA|1|ANA|ANA|20240105100000\t"_s.arg(
+                           machine.right(1), machine + u"20240105100000"_s));
+    EXPECT_EQ(database().run(u"SELECT MachDate,`InOut` FROM z9tspe ORDER BY MachDate,Id"_s),
+              u"M120240105100000\t1\nM220240105100000\t1\nM320240105080000\t1\n"_s);
 }
 
 // BOB has corrected T03's first record and deleted the second one, which ANA corrects there.
