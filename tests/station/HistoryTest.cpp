@@ -106,6 +106,7 @@ TEST_F(HistoryTest, CopiesLetGoWhatIsHistory) {
         "('O1',5,'M120230101080000'),('O2',2,'M120230101080000');"
         "INSERT INTO z9scst (Id,Id2,Created) VALUES ('1','O1','20230101080000'),('2','O2','20230101080000');"
         "INSERT INTO z9regi (Id,DateTime) VALUES ('1','20230101080000'),('2','20240515080000');"
+        "INSERT INTO z9spcd (Id,Id2) VALUES ('1','M1-P-G-D-20230101080000'),('2','M1-P-G-D-20240515080000');"
         "INSERT INTO z9spca (Id,DateTime,Type,Done,Params) VALUES ('1','20230101080000',9,1,''),"
         "('2','20230101080000',9,0,'');"
         "INSERT INTO z9erpl (Id,Link,State,Modified) VALUES ('1','TSPRX',0,'20230101080000'),"
@@ -138,6 +139,6 @@ TEST_F(HistoryTest, CopiesLetGoWhatIsHistory) {
         << "M220's records lie among those of M2";
     EXPECT_EQ(copyOf(u"TSTU"_s), u"2 3"_s);
     EXPECT_EQ(copyOf(u"Sche"_s), u"O2"_s);
-    for (const QString &table : {u"Scst"_s, u"Regi"_s, u"SPCa"_s, u"ErpL"_s, u"TSTF"_s})
+    for (const QString &table : {u"Scst"_s, u"Regi"_s, u"SPCD"_s, u"SPCa"_s, u"ErpL"_s, u"TSTF"_s})
         EXPECT_EQ(copyOf(table), u"2"_s) << table.toStdString();
 }
