@@ -5,7 +5,6 @@
 #include "core/db/VarnekLogWin.h"
 #include "core/system/CSHA256.h"
 #include "core/system/ProgramState.h"
-#include "data/machine/indicators.h"
 #include "data/people/Pers.h"
 #include "data/people/logOn.h"
 #include "platform/codepage.h"
@@ -238,9 +237,7 @@ JsonValue ServerApi::production(const HttpRequest &request) {
     const QHash<QString, int> types = machineStates::types();
     const QList<Tstu> periods = machineFigures::periods(machine.Id, from, to);
     const auto records = machineFigures::records(machine, periods, types, from, to);
-    Targets targets;
-    modMain::GetMachineTargets(machine.Id, machine.State.Id_Prod, targets);
-    const double expected = targets.green().OEE / 100;
+    const double expected = machineFigures::targetsOf(machine).green().OEE / 100;
     machineFigures::Sums all;
     const auto hours = std::make_shared<JsonBag>();
     hours->setIsArray(true);

@@ -5,7 +5,6 @@
 #include "core/system/ProgramState.h"
 #include "data/machine/Devi.h"
 #include "data/machine/Tius.h"
-#include "data/machine/indicators.h"
 #include "data/order/Prod.h"
 #include "data/people/Pers.h"
 #include "data/recordsById.h"
@@ -144,7 +143,7 @@ Chart::Chart(const HttpRequest &request) : m_request(request), m_colors(themeOf(
     if (!record::loadById(request[u"process"_s], m_machine) || m_from >= m_to || !m_plot.isValid())
         return;
     m_machine.State.GetRecordById(m_machine.Id);
-    modMain::GetMachineTargets(m_machine.Id, m_machine.State.Id_Prod, m_targets);
+    m_targets = machineFigures::targetsOf(m_machine);
     for (const Tius &timeUsage : record::load<Tius>({.table = u"TiUs"_s})) {
         m_timeUsages.insert(timeUsage.Id, timeUsage);
         m_types.insert(timeUsage.Id, timeUsage.TUType);

@@ -20,7 +20,7 @@ namespace {
 class Past {
 public:
     Past(const QString &machine, const QDateTime &since) : m_since(since), m_now(Regional::SafeNow()) {
-        m_machine.GetRecord(machine);
+        record::loadById(machine, m_machine);
         const QString from = VarnekUtiCommon::DateToStamp(since);
         m_periods = machineFigures::periods(machine, from, VarnekUtiCommon::DateToStamp(m_now));
         m_records = machineFigures::records(m_machine, m_periods, m_types, from);

@@ -4,6 +4,7 @@
 #include "core/db/keyRange.h"
 #include "core/db/requireAnswer.h"
 #include "core/localstore/VarnecPDB.h"
+#include "data/machine/Mapr.h"
 #include "data/machine/Mtp2.h"
 #include "data/machine/Tius.h"
 #include "station/Settings.h"
@@ -146,6 +147,13 @@ QList<Record> records(const Mach &machine, const QList<Tstu> &periods, const QHa
                                                                    : standardAt(machine, record, state);
     }
     return found;
+}
+
+Targets targetsOf(const Mach &machine) {
+    Targets ofProduct;
+    if (Mapr::GetTargets(machine.Id, machine.State.Id_Prod, ofProduct))
+        return ofProduct;
+    return machine;
 }
 
 double piecesMadeIn(const Record &record, const QDateTime &begin, const QDateTime &end) {

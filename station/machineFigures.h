@@ -54,6 +54,9 @@ struct Record {
     double secondsPerPiece = 0; // 0: not asked for
 };
 
+// Of the product that it makes now, or else its own.
+Targets targetsOf(const Mach &machine);
+
 // Both in the order of their time, also from history. From and to are stamps. What was recorded just after
 // the time belongs to the records, too: it may have been made before.
 QList<Tstu> periods(const QString &machine, const QString &from, const QString &to);

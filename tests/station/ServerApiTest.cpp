@@ -200,7 +200,8 @@ TEST_F(ServerApiTest, TellsWhatAMachineMadeEachHour) {
         produced += one->Item("produced").toDouble();
         EXPECT_NEAR(one->Item("good").toDouble() + one->Item("bad").toDouble(),
                     one->Item("produced").toDouble(), 1e-6);
-        EXPECT_LE(one->Item("greentarget").toDouble(), one->Item("target").toDouble());
+        EXPECT_NEAR(one->Item("greentarget").toDouble(), one->Item("target").toDouble() * 0.85 * 0.95 * 0.98,
+                    1e-6);
     }
     const double recorded =
         database().run(u"SELECT SUM(QT) FROM z9tspr WHERE MachDate LIKE 'IM01%1%'"_s.arg(day)).toDouble();

@@ -123,6 +123,8 @@ TEST_F(WebPagesTest, ShowsTheReadyMadeDashboardOfAMachine) {
     static const QRegularExpression duration(u"<td>\\d+:\\d\\d</td>"_s);
     EXPECT_TRUE(panels[3].contains(duration)) << panels[3].toStdString();
     EXPECT_EQ(panels[4].count(percent), 7);
+    static const QRegularExpression full(u"<td>[1-9]\\d[.,]\\d %</td>"_s);
+    EXPECT_GE(panels[4].count(full), 2) << panels[4].toStdString();
     EXPECT_FALSE(dashboard(u"RSILVA"_s, u"test"_s, dashboardId).text().contains(u" %</td>"_s))
         << "another hall";
 }
