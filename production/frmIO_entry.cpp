@@ -85,10 +85,14 @@ void frmIO::follow(const modIO::Material &chosen) {
     grid(ActivePage)->setRow(SelectedRow);
     grid(ActivePage)->ensureRowVisible(SelectedRow);
     const bool isSame = record::isSameToPeople<tsio>(*now, chosen);
-    if (!isSame && chkKg->isTicked()) // what was typed in kilograms would count as pieces
+    if (!isSame && chkKg->isTicked()) { // what was typed in kilograms would count as pieces
         loadRow(*now);
-    else if (!isSame)
+    } else if (!isSame) {
         m_entries.follow([&] { loadRow(*now); });
+        const QString quantity = txtQT->text();
+        txtProductId2_LostFocus(); // another material begins with one piece
+        txtQT->setText(quantity);
+    }
     enableForSelected();
 }
 

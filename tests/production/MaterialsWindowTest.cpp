@@ -184,6 +184,19 @@ TEST_F(MaterialsWindowTest, WhatSomebodyElseHasCorrectedStays) {
     EXPECT_EQ(stored(u"IMP060"_s), QString());
 }
 
+TEST_F(MaterialsWindowTest, AnotherMaterialKeepsItsQuantityWhileSomebodyElseCorrects) {
+    form.ShowIt(request);
+    hand::key(form, Qt::Key_Up);
+    enter(u"txtProductId2"_s, u"IMP060"_s);
+    emit control<ui::TextBox>(u"txtProductId2"_s).lostFocus();
+    enter(u"txtQT"_s, u"7"_s);
+    database().run(u"UPDATE z9tsio SET Ref='R-2',Modified='20990101000000' WHERE Id2='%1'"_s.arg(owner));
+    press(u"cmdMod"_s);
+    EXPECT_EQ(told, QStringList(texts(u"ChangedElsewhere"_s)));
+    press(u"cmdMod"_s);
+    EXPECT_EQ(stored(u"IMP060"_s), u"7 -"_s);
+}
+
 // The ERP system takes its time, and gives up what it heard in vain.
 TEST_F(MaterialsWindowTest, WhatIsCorrectedWhileTheErpSystemIsAskedStays) {
     HttpServer server([&](const QByteArray &request) {
