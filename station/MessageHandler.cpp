@@ -193,11 +193,14 @@ void MessageHandler::changeState(const Call &call) {
     const QString stamp = momentOf(call[2], machine);
     const bool forceNew = call[3] == u"1"_s;
     const QString &state = call[5];
+    QString writer;
     if (state.isEmpty())
         machineStates::turn(machine, call[1] == u"1"_s, stamp, call[4], forceNew);
-    else if (forceNew) // else the terminal has written it
+    else if (forceNew)
         machineStates::begin(machine, stamp, state, call[4], forceNew);
-    m_monitor.changed(Monitor::TimeUsage, machine, stamp, call.message.sender);
+    else
+        writer = call.message.sender;
+    m_monitor.changed(Monitor::TimeUsage, machine, stamp, writer);
 }
 
 // Kind, machine, stamp

@@ -44,8 +44,9 @@ TEST_F(MonitorTest, SwitchesAMachineOffOnce) {
     TerminalWire other(station.port(), u"TERM2"_s);
     const QString before = value(u"SELECT Id_TU FROM z9macs WHERE Id='IM01'"_s);
     const QString off = stamp(1);
+    QString told;
     for (const QString &id : {stamp(0), stamp(0) + u"2"_s})
-        terminal.direct(id, u"CENTRAL"_s, u"[OS]|IM01|0|"_s + off + u"|0|ANA"_s);
+        told += terminal.direct(id, u"CENTRAL"_s, u"[OS]|IM01|0|"_s + off + u"|0|ANA"_s);
     EXPECT_EQ(
         value(
             u"SELECT Id_TU,RIGHT(MachDate,14),EndTime,Secs,Id_Author FROM z9tstu WHERE MachDate LIKE 'IM01%' "
@@ -57,8 +58,9 @@ TEST_F(MonitorTest, SwitchesAMachineOffOnce) {
         before + u'\t' + off);
     EXPECT_EQ(value(u"SELECT Id_TU,Id_TUSince,TUTypeCurrent FROM z9macs WHERE Id='IM01'"_s),
               u"FAI\t"_s + off + u"\t3"_s);
-    EXPECT_TRUE(other.synchronize().contains(u"[RE]|1|IM01|"_s + off));
-    EXPECT_FALSE(terminal.synchronize().contains(u"[RE]"_s));
+    // Also who pressed the button shows what the station has written.
+    for (const QString &text : {told, other.synchronize()})
+        EXPECT_TRUE(text.contains(u"[RE]|1|IM01|"_s + off));
 
     terminal.direct(stamp(0), u"CENTRAL"_s, u"[OS]|IM01|1|"_s + stamp(0) + u"|0|ANA"_s);
     EXPECT_EQ(value(u"SELECT Id_TU FROM z9macs WHERE Id='IM01'"_s), u"PRO"_s);
