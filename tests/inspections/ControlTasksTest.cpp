@@ -413,18 +413,12 @@ TEST_F(ControlTasksTest, AnAnswerIsForTheTaskThatItWasAskedFor) {
     add(u"9"_s, u"IM02-FIRST"_s, -3000);
     open(0);
     markAll();
-    QTimer link;
-    link.callOnTimeout([&] {
-        const ui::Form *keypad = ui::findForm(u"frmEnterNumber"_s);
-        if (!keypad || !keypad->visible())
-            return;
-        link.stop();
+    const auto link = hand::onceOpen(u"frmEnterNumber"_s, [&] {
         EXPECT_TRUE(window.ShowIn(u"9"_s, nullptr));
         willType({QString()});
     });
-    link.start(0);
     emit control<AnswerBox>(u"chkStatus"_s, 2).clicked();
-    EXPECT_FALSE(link.isActive());
+    EXPECT_FALSE(link->isActive());
     EXPECT_EQ(states(), u"0,0,0"_s);
     EXPECT_EQ(told, QStringList());
 }

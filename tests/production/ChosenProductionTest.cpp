@@ -286,20 +286,14 @@ TEST_F(ChosenProductionTest, PiecesAreOfTheMachineThatTheyWereAskedFor) {
         rows(u"SELECT Id FROM z9tspr WHERE MachDate LIKE 'PK02%' ORDER BY MachDate DESC LIMIT 1"_s);
     for (const QString &button : {u"cmdIns1Prod"_s, u"cmdIns1Scra"_s}) {
         ASSERT_TRUE(window.ShowIt({.machine = u"PK01"_s}));
-        QTimer link;
-        link.callOnTimeout([&] {
-            const ui::Form *keypad = ui::findForm(u"frmEnterNumber"_s);
-            if (!keypad || !keypad->visible())
-                return;
-            link.stop();
+        const auto link = hand::onceOpen(u"frmEnterNumber"_s, [&] {
             EXPECT_TRUE(window.ShowIn(there, nullptr));
             willType({u"5"_s});
         });
-        link.start(0);
         press(button);
         choose(u"Nepodarky"_s);
         watch.stop();
-        EXPECT_FALSE(link.isActive());
+        EXPECT_FALSE(link->isActive());
         EXPECT_TRUE(window.visible() && !the<frmSelect>().visible());
         EXPECT_EQ(own(), QString());
     }

@@ -284,16 +284,10 @@ TEST_F(CaptureTest, WhoGoesElsewhereDuringAQuestionStaysThere) {
                 .arg(VarnekUtiCommon::StampAfter(VarnekUtiCommon::GetNowStamp(), -3600 + 60 * i)));
     ASSERT_TRUE(openProgram(u"TWO"_s));
     enter({u"10"_s, u"10"_s});
-    QTimer link;
-    link.callOnTimeout([&] {
-        const ui::Form *keypad = ui::findForm(u"frmEnterNumber"_s);
-        if (!keypad || !keypad->visible())
-            return;
-        link.stop();
+    const auto link = hand::onceOpen(u"frmEnterNumber"_s, [&] {
         EXPECT_TRUE(window.ShowIt({.machine = u"IM02"_s, .text = u"Look"_s, .returnTo = &caller}));
         willAnswer({u"warm oil"_s});
     });
-    link.start(0);
     press("cmdAccept");
     EXPECT_EQ(registerEntries(10), u"IM03-HOUS150-TWO-A: warm oil"_s);
     EXPECT_TRUE(window.visible());

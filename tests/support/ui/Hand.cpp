@@ -77,6 +77,19 @@ bool waitUntil(const std::function<bool()> &condition, int milliseconds) {
     return QTest::qWaitFor(condition, milliseconds);
 }
 
+std::unique_ptr<QTimer> onceOpen(const QString &window, std::function<void()> happens) {
+    auto timer = std::make_unique<QTimer>();
+    timer->callOnTimeout([window, happens = std::move(happens), timer = timer.get()] {
+        const ui::Form *form = ui::findForm(window);
+        if (!form || !form->visible())
+            return;
+        timer->stop();
+        happens();
+    });
+    timer->start(0);
+    return timer;
+}
+
 void shot(QWidget &window, const QString &name) {
     const QString folder = qEnvironmentVariable("TARSK_SHOTS");
     if (!folder.isEmpty() && QDir().mkpath(folder))

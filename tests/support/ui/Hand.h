@@ -4,6 +4,7 @@
 #include "platform/ui/Form.h"
 #include "tests/support/ui/Finger.h"
 
+#include <QTimer>
 #include <functional>
 
 namespace hand {
@@ -27,6 +28,8 @@ void choose(ui::ComboBox &combo, const QString &text);
 
 // Handles events until the condition holds; False when it did not within the limit.
 bool waitUntil(const std::function<bool()> &condition, int milliseconds = 20'000);
+// Something that comes in between while this window asks: happens once, and the timer is active until then.
+std::unique_ptr<QTimer> onceOpen(const QString &window, std::function<void()> happens);
 
 // Writes the window as a PNG into the folder that TARSK_SHOTS names; nothing without one.
 void shot(QWidget &window, const QString &name);
