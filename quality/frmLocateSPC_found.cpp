@@ -205,8 +205,8 @@ void frmLocateSPC::deleteMarked() {
     const auto remove = [&](const Listed &value) {
         std::optional<bool> isAsRead; // nobody knows without an answer
         const bool isDeleted = runInTransaction([&] {
-            isAsRead = record::holdAsRead<Spcd>(value).has_value();
-            return *isAsRead && record::sendRemoval<Spcd>(value.Id);
+            isAsRead = record::holdAsRead<Spcd::Row>(value).has_value();
+            return *isAsRead && record::sendRemoval(value.code(), value.Id);
         });
         (isAsRead == false ? isChanged : isRefused) |= !isDeleted;
         return isDeleted;

@@ -50,6 +50,15 @@ QList<Group> grouped(const QList<Spcd> &values) {
     return groups;
 }
 
+// Newest first, also of what is history.
+QList<Spcd> latestValues(const QString &condition, int most) {
+    const QString latest = u" ORDER BY Id2 DESC,SubGroup DESC,Id DESC LIMIT "_s + QString::number(most);
+    const auto latestOf = [&](const QString &table) {
+        return u"(SELECT * FROM "_s + sqlTable(table) + u" WHERE "_s + condition + latest + u')';
+    };
+    return record::loadFrom<Spcd>(latestOf(u"SPCD"_s) + u" UNION ALL "_s + latestOf(u"SPCD_h"_s) + latest);
+}
+
 } // namespace
 
 QList<Spcd::Sample> Spcd::LoadDataCount(const Samples &wanted, int most) {
@@ -59,11 +68,7 @@ QList<Spcd::Sample> Spcd::LoadDataCount(const Samples &wanted, int most) {
     bool isCut = true; // older values were not read
     // Samples may have been larger once.
     for (int limit = groupsToRead * size; isCut && groups.size() < groupsToRead; limit *= 4) {
-        const QList<Spcd> values =
-            record::load<Spcd>({.table = u"SPCD"_s,
-                                .where = machineUntil(wanted.key + u'-', wanted.to, u"Id2"_s),
-                                .orderBy = u"Id2 DESC,SubGroup DESC,Id DESC"_s,
-                                .limit = limit});
+        const QList<Spcd> values = latestValues(machineUntil(wanted.key + u'-', wanted.to, u"Id2"_s), limit);
         groups = grouped(values);
         isCut = values.size() == limit;
     }
@@ -82,7 +87,10 @@ QList<Spcd::Sample> Spcd::LoadDataCount(const Samples &wanted, int most) {
 }
 
 QString Spcd::GetId2(const QString &id) {
-    return VarnecPDB::LookupFieldValue(u"SPCD"_s, u"Id="_s + id, u"Id2"_s, true);
+    const QString same = u" WHERE Id="_s + sqlText(id);
+    const auto found =
+        edb().query(u"SELECT Id2 FROM z9spcd"_s + same + u" UNION SELECT Id2 FROM z9spcd_h"_s + same);
+    return found && found->rowCount() > 0 ? found->text(0, 0) : QString();
 }
 
 QList<Spcd> Spcd::LoadDataById2s(const QString &alerts) {
@@ -112,9 +120,12 @@ QList<Spcd::Row> Spcd::GetData(const QString &beginning, const QString &from, co
             ? machineRange(key, from, to, u"v.Id2"_s)
             : keyBegins(key, u"v.Id2"_s) +
                   u" AND RIGHT(v.Id2,14)>=%1 AND RIGHT(v.Id2,14)<%2"_s.arg(sqlText(from), sqlText(to));
-    const auto found = edb().query(
-        u"SELECT v.*,i.%1 FROM z9spcd v LEFT JOIN z9spci i ON i.Id=v.Id_Issue "
-        "WHERE %2 ORDER BY v.Id2,v.SubGroup,v.Id"_s.arg(descColumn(program().person.Lang), where));
+    QStringList parts;
+    for (const QString &table : realTime::tablesSince(u"SPCD"_s, from))
+        parts << u"SELECT v.*,i.%1,%2 FROM %3 v LEFT JOIN z9spci i ON i.Id=v.Id_Issue WHERE "_s.arg(
+                     descColumn(program().person.Lang), table == u"SPCD" ? u"0"_s : u"1"_s, sqlTable(table)) +
+                     where;
+    const auto found = edb().query(parts.join(u" UNION ALL "_s) + u" ORDER BY Id2,SubGroup,Id"_s);
     QList<Row> rows;
     for (int row = 0; found && row < found->rowCount(); ++row) {
         Row next;
@@ -122,6 +133,7 @@ QList<Spcd::Row> Spcd::GetData(const QString &beginning, const QString &from, co
             continue;
         if (!next.Id_Issue.isEmpty())
             next.issue = next.Id_Issue + u'-' + found->text(row, int(record::columnCount<Spcd>));
+        next.isOld = found->text(row, int(record::columnCount<Spcd>) + 1) == u"1";
         rows.append(next);
     }
     return rows;

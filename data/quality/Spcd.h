@@ -52,7 +52,8 @@ struct Spcd {
     static QList<Spcd> LoadDataById2s(const QString &alerts);
     // Those of one sample, by the Id2 of its latest value.
     static QList<Spcd> LoadSample(const QString &id2, const QString &subGroup);
-    // Those from a stamp up to, not including, another, whose Id2 begins with these whole parts.
+    // Those from a stamp up to, not including, another, whose Id2 begins with these whole parts; also what is
+    // history.
     struct Row;
     static QList<Row> GetData(const QString &beginning, const QString &from, const QString &to);
 
@@ -77,5 +78,7 @@ struct Spcd {
 };
 
 struct Spcd::Row : Spcd {
-    QString issue; // code and description
+    QString issue;      // code and description
+    bool isOld = false; // it has gone to history
+    QString code() const { return QStringLiteral("SPCD") + (isOld ? QStringLiteral("_h") : QString()); }
 };

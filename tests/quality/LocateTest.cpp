@@ -119,6 +119,25 @@ TEST_F(LocateMeasuresTest, DeletesWhatIsMarked) {
     EXPECT_EQ(messages.texts.size(), 2) << "nothing is marked";
 }
 
+TEST_F(LocateMeasuresTest, WhatHasGoneToHistoryIsFoundToo) {
+    add("a", "080000", 10);
+    add("b", "080000", 12);
+    add("c", "090000", 10);
+    add("d", "090000", 10.5);
+    database().run(
+        u"INSERT INTO z9spcd_h SELECT * FROM z9spcd WHERE Id<'d';DELETE FROM z9spcd WHERE Id<'d'"_s);
+    logOn(qint64(1) << Pers::SpcResponsible);
+    EXPECT_TRUE(window.ShowIn(u"b"_s, &caller));
+    open(u"000000"_s, u"235959"_s);
+    EXPECT_EQ(listed(Id), u"a|b|c|d"_s);
+    EXPECT_EQ(listed(Range), u"|2.000||0.500"_s);
+    pressRow(1);
+    pressRow(4);
+    emit control<TarskButton>("cmdDelete").clicked();
+    EXPECT_EQ(listed(Id), u"b|c"_s);
+    EXPECT_EQ(database().run(u"SELECT Id FROM z9spcd UNION SELECT Id FROM z9spcd_h"_s).trimmed(), u"b\nc"_s);
+}
+
 TEST_F(LocateMeasuresTest, WhatOthersHaveCorrectedIsNotDeletedUnseen) {
     add("a", "080000", 10);
     add("b", "080000", 102);
