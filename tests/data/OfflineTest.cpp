@@ -118,7 +118,7 @@ constexpr Question questions[] = {
     {"machines", [] { return shown(Mach::Load(false, true)); }},
     {"consumption",
      [] {
-         const QString longAgo = VarnekUtiCommon::DateToStamp(clockwork::localNow().addYears(-1));
+         const QString yesterday = VarnekUtiCommon::DateToStamp(clockwork::localNow().addDays(-1));
          QStringList rows =
              ConsTypeSet::RelatedTo({{u"CoMp"_s, machine + u'-'}, {u"CoM1"_s, machine + u'-'}});
          for (const QString &type : ConsumptionSet::LoadTypes({machine, {}, yesterday, now()})) {
@@ -211,7 +211,7 @@ constexpr Question questions[] = {
      }},
     {"time sheet and production of a day",
      [] {
-         const QString longAgo = VarnekUtiCommon::DateToStamp(clockwork::localNow().addYears(-1));
+         const QString yesterday = VarnekUtiCommon::DateToStamp(clockwork::localNow().addDays(-1));
          QStringList rows;
          modMain::LoadTimeUsageRows(
              u"TSTU"_s, {.machine = machine, .from = yesterday, .to = now(), .lookBack = true}, false, rows);
@@ -224,7 +224,7 @@ constexpr Question questions[] = {
      }},
     {"states for planning",
      [] {
-         const QString longAgo = VarnekUtiCommon::DateToStamp(clockwork::localNow().addYears(-1));
+         const QString yesterday = VarnekUtiCommon::DateToStamp(clockwork::localNow().addDays(-1));
          qint32 seconds = 3600;
          QString found = Tstu::MachGetProductiveDateTime(u"TSTU"_s, now(), machine, yesterday, seconds) +
                          Tstu::DateTimeToProduction(machine, yesterday);
