@@ -50,13 +50,13 @@ QList<Group> grouped(const QList<Spcd> &values) {
     return groups;
 }
 
-// Newest first, also of what is history.
-QList<Spcd> latestValues(const QString &condition, int most) {
+// Newest first.
+QList<Spcd> latestValues(const QStringList &tables, const QString &condition, int most) {
     const QString latest = u" ORDER BY Id2 DESC,SubGroup DESC,Id DESC LIMIT "_s + QString::number(most);
-    const auto latestOf = [&](const QString &table) {
-        return u"(SELECT * FROM "_s + sqlTable(table) + u" WHERE "_s + condition + latest + u')';
-    };
-    return record::loadFrom<Spcd>(latestOf(u"SPCD"_s) + u" UNION ALL "_s + latestOf(u"SPCD_h"_s) + latest);
+    QStringList parts;
+    for (const QString &table : tables)
+        parts << u"(SELECT * FROM "_s + sqlTable(table) + u" WHERE "_s + condition + latest + u')';
+    return record::loadFrom<Spcd>(parts.join(u" UNION ALL "_s) + latest);
 }
 
 } // namespace
@@ -64,11 +64,14 @@ QList<Spcd> latestValues(const QString &condition, int most) {
 QList<Spcd::Sample> Spcd::LoadDataCount(const Samples &wanted, int most) {
     const int size = std::max(1, wanted.size);
     const int groupsToRead = most + 2; // the range of single values tells of the one before
+    const QStringList tables =
+        wanted.from.isEmpty() ? QStringList(u"SPCD"_s) : realTime::tablesSince(u"SPCD"_s, wanted.from);
     QList<Group> groups;
     bool isCut = true; // older values were not read
     // Samples may have been larger once.
     for (int limit = groupsToRead * size; isCut && groups.size() < groupsToRead; limit *= 4) {
-        const QList<Spcd> values = latestValues(machineUntil(wanted.key + u'-', wanted.to, u"Id2"_s), limit);
+        const QList<Spcd> values =
+            latestValues(tables, machineUntil(wanted.key + u'-', wanted.to, u"Id2"_s), limit);
         groups = grouped(values);
         isCut = values.size() == limit;
     }

@@ -39,7 +39,7 @@ struct Spcd {
     };
     struct Samples {
         QString key;  // machine-product-program-measure
-        QString from; // stamp; empty: as far as live records reach back
+        QString from; // stamp, also of what is history; empty: as far as live records reach back
         QString to;   // stamp, included
         int size = 1; // values of one sample
     };
