@@ -14,6 +14,7 @@ struct OrderBelongings {
     // Who owns the new inputs and outputs, and the steps of another route, until then; empty: they stay.
     QString materials = {};
     QString route = {};
+    bool materialsFollow = false; // those that stay change with the target
     QStringList owners() const;
     bool isEmpty() const { return fields.isEmpty() && owners().isEmpty(); }
 };

@@ -416,6 +416,8 @@ PendingChanges::Outcome PendingChanges::update(Waiting &waiting) {
                (!hasOtherTimes || (correctHistory(before, order, error) && shareAnew(before, order))) &&
                ((order.Status == before.Status && !goesOnElsewhere) || enterStatus(order, error)) &&
                (order.MachDate == before.MachDate || moveMaterials(order, error)) &&
+               (!waiting.belongings.materialsFollow || order.Target == before.Target ||
+                tsio::RSchedule(order.Id, before.Target, order.Id_Mach(), order.Target)) &&
                ((order.MachDate == before.MachDate && order.EstiDateTime == before.EstiDateTime) ||
                 plannedCrews::move(m_crews.value(order.Id.toUpper()), before, order)) &&
                writeBelongings(order, waiting.belongings, error);

@@ -12,6 +12,7 @@
 #include "platform/ui/Tree.h"
 #include "scheduling/AutoPlanner.h"
 #include "scheduling/Gantt.h"
+#include "scheduling/OrderImport.h"
 #include "scheduling/OrderList.h"
 #include "scheduling/OrderPlanner.h"
 #include "scheduling/PendingChanges.h"
@@ -116,10 +117,17 @@ private:
     class Importing;
     void importOrders();
     bool ImportFromClipboard(bool asks); // else what is usual counts
-    bool replacedOrders(const QString &orderId, bool isShown, QStringList &orders);
+    // The orders of one number, which rows of a file replace.
+    struct Former {
+        QList<sche> left = {}; // in whose place none has come yet
+        QString latest = {};   // that of the last row
+    };
+    bool replacedOrders(const QString &orderId, bool isShown, QList<sche> &orders);
+    std::optional<sche> takePlace(Former &former, const ImportedOrder &row) const;
+    bool importOrder(ImportedOrder &row, Former *former);
     void removeOrder(const QString &order);
-    void AddImportedLinks(const QString &successor, const QStringList &predecessors, const QList<int> &types,
-                          QStringList &faults);
+    void dropOtherLinks(const ImportedOrder &row);
+    void AddImportedLinks(const ImportedOrder &row, QStringList &faults);
     bool goesOn(qsizetype done, qsizetype all, Progress &progress);
 
     // --- Building on the chart (frmSchedule_structure.cpp)

@@ -16,8 +16,8 @@
 #include "platform/regional.h"
 #include "platform/ui/clipboard.h"
 #include "scheduling/OnlyUsable.h"
-#include "scheduling/OrderImport.h"
 #include "scheduling/frmSchedule.h"
+#include "scheduling/orderChanges.h"
 #include "scheduling/scheduleCsv.h"
 
 #include <QCoreApplication>
@@ -128,7 +128,7 @@ public:
         f.cmdImport->setIcon(IC_Sche_Import);
         f.m_isImporting = false;
         int first = f.m_orders.grid()->rows();
-        while (first > 0 && f.m_pending.isNew(f.m_orders.order(first - 1).Id))
+        while (first > 0 && !f.m_orders.at(first - 1).texts.mark.isEmpty())
             --first;
         f.m_orders.sortIn(first);
         f.m_orders.fitColumns();
@@ -233,17 +233,23 @@ bool frmSchedule::ImportFromClipboard(bool asks) {
 
 // --- Files
 
-void frmSchedule::ImportCsvFile(const QString &path) {
-    QStringList rows;
+// False after telling why not.
+static bool readOrders(const QString &path, QStringList &rows) {
     QString error;
     if (!modGUI_Uti::ReadCsvFile(path, rows, &error) && !error.isEmpty()) {
         VarnekLan::ShowMessage(u"79"_s, path + u": "_s + error);
-        return;
+        return false;
     }
-    if (rows.isEmpty() || rows.takeFirst().count(u'\t') + 1 != OrderImport::columns) {
-        VarnekLan::ShowMessage(u"CSVIncorrectColumns"_s, QString::number(OrderImport::columns));
+    if (!rows.isEmpty() && rows.takeFirst().count(u'\t') + 1 == OrderImport::columns)
+        return true;
+    VarnekLan::ShowMessage(u"CSVIncorrectColumns"_s, QString::number(OrderImport::columns));
+    return false;
+}
+
+void frmSchedule::ImportCsvFile(const QString &path) {
+    QStringList rows;
+    if (!readOrders(path, rows))
         return;
-    }
     const int answer = VarnekLan::ShowMessage(u"ScheAllowsDuplication"_s);
     if (answer == VarnekLan::Cancel || rows.isEmpty())
         return;
@@ -254,47 +260,58 @@ void frmSchedule::ImportCsvFile(const QString &path) {
         Progress progress(VarnekLan::GetMessageText(u"Importing"_s, QFileInfo(path).fileName()));
         OrderImport import;
         QHash<QString, QString> ids; // by the keys of the file
-        QSet<QString> shown;         // numbers of what is replaced
+        QSet<QString> shown;         // numbers
         for (const sche::Row &row : m_orders.rows())
             shown << inCapitals(row.order.OrderId);
+        QHash<QString, Former> formers; // by number
         QList<ImportedOrder> linked;
+        bool isWhole = false;
         noteFailure(faults, [&] {
+            bool isReadable = true;
             for (; i < rows.size() && goesOn(i, rows.size(), progress); ++i) {
                 const QString place = QString::number(i + 2) + u": "_s; // the titles are the first row
                 QString fault;
-                const auto imported = import.read(rows[i], fault);
+                auto imported = import.read(rows[i], fault);
                 if (!imported) {
                     faults << place + fault;
+                    isReadable = false;
                     continue;
                 }
-                const sche &order = imported->planned.order;
-                QStringList replaced;
-                if (answer != VarnekLan::Yes &&
-                    !replacedOrders(order.OrderId, shown.contains(order.OrderId), replaced)) {
-                    faults << place + VarnekLan::GetMessageText(u"NotOwner"_s) + u' ' + order.OrderId;
-                    continue;
+                const QString orderId = imported->planned.order.OrderId;
+                if (answer != VarnekLan::Yes && !formers.contains(orderId)) {
+                    Former former;
+                    if (!replacedOrders(orderId, shown.contains(orderId), former.left)) {
+                        faults << place + VarnekLan::GetMessageText(u"NotOwner"_s) + u' ' + orderId;
+                        continue;
+                    }
+                    formers.insert(orderId, former);
                 }
-                if (!InsertNew(imported->planned))
+                if (!importOrder(*imported, answer == VarnekLan::Yes ? nullptr : &formers[orderId]))
                     break;
-                if (imported->wasExported)
-                    shown.remove(order.OrderId);
-                else
-                    shown << order.OrderId; // of several rows the last one counts
-                for (const QString &former : std::as_const(replaced))
-                    removeOrder(former);
+                const QString id = imported->planned.order.Id;
                 if (!imported->key.isEmpty())
-                    ids.insert(imported->key, order.Id);
-                if (!imported->predecessors.isEmpty())
+                    ids.insert(imported->key, id);
+                linked.removeIf([&](const ImportedOrder &row) { return row.planned.order.Id == id; });
+                if (imported->wasExported || !imported->predecessors.isEmpty())
                     linked << *imported;
             }
+            isWhole = isReadable && i == rows.size();
         });
-        noteFailure(faults, [&] {
-            for (const ImportedOrder &order : std::as_const(linked)) {
-                QStringList predecessors;
-                for (const QString &key : order.predecessors)
-                    predecessors << ids.value(key, key);
-                AddImportedLinks(order.planned.order.Id, predecessors, order.linkTypes, faults);
+        // Parts of an order that the file has no more; a row that is missing may stand for one.
+        for (const Former &former : std::as_const(formers)) {
+            for (const sche &order : former.left) {
+                if (isWhole)
+                    removeOrder(order.Id);
             }
+        }
+        noteFailure(faults, [&] {
+            for (ImportedOrder &order : linked) {
+                for (QString &key : order.predecessors)
+                    key = ids.value(key, key);
+                dropOtherLinks(order);
+            }
+            for (const ImportedOrder &order : std::as_const(linked))
+                AddImportedLinks(order, faults);
         });
     }
     tellRest(i, rows.size());
@@ -302,7 +319,7 @@ void frmSchedule::ImportCsvFile(const QString &path) {
 }
 
 // Those of the same number. False: one of them has begun, or is somebody else's.
-bool frmSchedule::replacedOrders(const QString &orderId, bool isShown, QStringList &orders) {
+bool frmSchedule::replacedOrders(const QString &orderId, bool isShown, QList<sche> &orders) {
     const auto mayReplace = [](const sche &order) {
         return modMain::UserHasLineRole(Pers::SchedulesAreas, order.Id_Line)
                    ? order.Status < Scst::Working
@@ -314,41 +331,94 @@ bool frmSchedule::replacedOrders(const QString &orderId, bool isShown, QStringLi
             continue;
         if (!mayReplace(shown))
             return false;
-        orders << shown.Id;
+        orders << shown;
     }
     const QList<sche> sameNumber = sche::GetScheIdAndStatusByOrderId(orderId);
     requireAnswer(); // else there would be two of them
     for (const sche &found : sameNumber) {
-        if (orders.contains(found.Id) || m_pending.isDeleted(found.Id))
+        if (m_orders.rowOf(found.Id) >= 0 || m_pending.isDeleted(found.Id))
             continue;
         sche stored;
         if (!stored.GetRecordById(found.Id) || !mayReplace(stored))
             return false;
-        orders << stored.Id;
+        orders << stored;
     }
     return true;
 }
 
-void frmSchedule::AddImportedLinks(const QString &successor, const QStringList &predecessors,
-                                   const QList<int> &types, QStringList &faults) {
+// Nothing: there is none any more.
+std::optional<sche> frmSchedule::takePlace(Former &former, const ImportedOrder &row) const {
+    if (!row.wasExported && !former.latest.isEmpty()) // of several rows the last one counts
+        return m_orders.order(m_orders.rowOf(former.latest));
+    if (former.left.isEmpty())
+        return {};
+    const auto own = std::ranges::find(former.left, row.key, &sche::Id);
+    return former.left.takeAt(own == former.left.end() ? 0 : own - former.left.begin());
+}
+
+// An order that exists keeps what the file doesn't tell. For another product it would be another one.
+bool frmSchedule::importOrder(ImportedOrder &row, Former *former) {
+    PlannedOrder &planned = row.planned;
+    const auto replaced = former ? takePlace(*former, row) : std::nullopt;
+    if (replaced && replaced->Id_Prod.compare(planned.order.Id_Prod, Qt::CaseInsensitive) == 0) {
+        planned.order = orderChanges::inPlaceOf(*replaced, planned.order);
+        planned.belongings = m_pending.belongingsOf(replaced->Id);
+        planned.belongings.materialsFollow = true;
+        if (m_orders.rowOf(replaced->Id) < 0)
+            insertRow({.order = *replaced, .texts = planned.texts});
+        replaceOrder(planned);
+    } else if (!InsertNew(planned)) {
+        return false;
+    } else if (replaced) {
+        removeOrder(replaced->Id);
+    }
+    if (!former)
+        return true;
+    former->latest = planned.order.Id;
+    if (!row.wasExported) {
+        for (const sche &other : std::exchange(former->left, {}))
+            removeOrder(other.Id);
+    }
+    return true;
+}
+
+// Which orders it waits for, the file tells.
+void frmSchedule::dropOtherLinks(const ImportedOrder &row) {
+    const QString successor = row.planned.order.Id;
+    const sche::Row shown = m_orders.at(m_orders.rowOf(successor));
+    const QStringList types = shown.texts.linkTypes.split(u',');
+    int next = 0;
+    for (const QString &predecessor : shown.texts.predecessors.split(u',', Qt::SkipEmptyParts)) {
+        const qsizetype wanted = row.predecessors.indexOf(predecessor);
+        const QString type = types.value(next++);
+        if (wanted >= 0 && QString::number(row.linkTypes[wanted]) == type)
+            continue;
+        g2aGantt1->removeLink(g2aGantt1->findRow(predecessor), g2aGantt1->findRow(successor));
+        m_pending.removeLink(successor, predecessor);
+        forgetLink(successor, predecessor);
+    }
+}
+
+void frmSchedule::AddImportedLinks(const ImportedOrder &row, QStringList &faults) {
+    const QString successor = row.planned.order.Id;
     if (m_orders.rowOf(successor) < 0) // a later row has replaced it
         return;
-    for (qsizetype i = 0; i < predecessors.size(); ++i) {
-        const int row = m_orders.rowOf(predecessors[i]);
-        if (row < 0)
+    for (qsizetype i = 0; i < row.predecessors.size(); ++i) {
+        const QString &predecessor = row.predecessors[i];
+        const sche::Row shown = m_orders.at(m_orders.rowOf(successor));
+        if (m_orders.rowOf(predecessor) < 0 || shown.texts.predecessors.split(u',').contains(predecessor))
             continue;
-        if (!m_pending.addLink(
-                {.Id_Sche = successor, .Id_Pred = predecessors[i], .Type = quint8(types[i])})) {
-            faults << VarnekLan::GetMessageText(u"OrdersWaitForEachOther"_s) + u' ' +
-                          m_orders.order(m_orders.rowOf(successor)).OrderId;
+        const int type = row.linkTypes[i];
+        if (!m_pending.addLink({.Id_Sche = successor, .Id_Pred = predecessor, .Type = quint8(type)})) {
+            faults << VarnekLan::GetMessageText(u"OrdersWaitForEachOther"_s) + u' ' + shown.order.OrderId;
             continue;
         }
         const QString link = VarnekUtiCommon::NextLetterCode();
-        g2aGantt1->addLink(link, g2aGantt1->findRow(predecessors[i]), g2aGantt1->findRow(successor));
-        Gantt::ShowLinkType(g2aGantt1, link, types[i]);
+        g2aGantt1->addLink(link, g2aGantt1->findRow(predecessor), g2aGantt1->findRow(successor));
+        Gantt::ShowLinkType(g2aGantt1, link, type);
         changeLinks(successor, [&](QStringList &orders, QStringList &kinds) {
-            orders << predecessors[i];
-            kinds << QString::number(types[i]);
+            orders << predecessor;
+            kinds << QString::number(type);
         });
     }
 }

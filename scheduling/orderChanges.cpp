@@ -66,6 +66,14 @@ sche orderChanges::merge(const sche &shown, const sche &mine, const sche &theirs
     return merged;
 }
 
+sche orderChanges::inPlaceOf(const sche &former, const sche &imported) {
+    sche order = imported;
+    copy(notPlanned + progress + QByteArrayList{"QT", "DisableNotif", "Planning"}, former, order);
+    if (!touches(columns(former, order, false), endFollowsFrom))
+        copy(estimated, former, order);
+    return order;
+}
+
 void orderChanges::leaveToTheMachine(const sche &theirs, sche &shown, sche &mine) {
     QByteArrayList left = onTheMachine + estimated;
     if (mine.Id_Mach().compare(theirs.Id_Mach(), Qt::CaseInsensitive) != 0)

@@ -9,6 +9,8 @@ QByteArrayList columns(const sche &before, const sche &after, bool withQuantity)
 // Their order with what the planner has changed. Where both have changed what its end follows from, that is
 // estimated anew.
 sche merge(const sche &shown, const sche &mine, const sche &theirs, bool withQuantity);
+// What a file says about an order that exists; what it doesn't tell stays.
+sche inPlaceOf(const sche &former, const sche &imported);
 // Where and when it is made, its status and its end become those that the shop floor has given it, in what
 // the planner saw and wants. What belongs to another machine that the planner chose goes with that one.
 void leaveToTheMachine(const sche &theirs, sche &shown, sche &mine);

@@ -129,6 +129,7 @@ public:
     int linkFrom(const QString &key) const; // 0 without this link
     int linkTo(const QString &key) const;
     QString selectedLink() const { return m_selectedLink; }
+    void removeLink(int from, int to);
     // The selected link.
     void removeSelected();
     // Moves those that follow as far back as their links demand. Number of moved bars; -1, and nothing
@@ -398,7 +399,7 @@ private:
         QPointF last;
         double apart = 0;      // of two fingers
         bool isSecond = false; // of a double tap
-        quint64 beganAt = 0; // by the panel's clock, as the next
+        quint64 beganAt = 0;   // by the panel's clock, as the next
         quint64 time = 0;
     };
     Touch m_touch;

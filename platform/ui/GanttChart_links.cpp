@@ -39,15 +39,17 @@ int GanttChart::linkTo(const QString &key) const {
     return link ? link->to : 0;
 }
 
-void GanttChart::removeSelected() {
-    const auto link = std::ranges::find(m_links, m_selectedLink, &Link::key);
-    if (m_selectedLink.isEmpty() || link == m_links.end())
+void GanttChart::removeLink(int from, int to) {
+    if (!std::erase_if(m_links, [=](const Link &link) { return link.from == from && link.to == to; }))
         return;
-    std::vector<int> &predecessors = rowOf(link->to)->predecessors;
-    predecessors.erase(std::ranges::find(predecessors, link->from));
-    m_links.erase(link);
-    m_selectedLink.clear();
+    std::erase(rowOf(to)->predecessors, from);
+    if (!linkOf(m_selectedLink))
+        m_selectedLink.clear();
     changed();
+}
+
+void GanttChart::removeSelected() {
+    removeLink(linkFrom(m_selectedLink), linkTo(m_selectedLink));
 }
 
 int GanttChart::arrangeFrom(int row) {

@@ -17,6 +17,7 @@ protected:
         database().run(
             u"INSERT INTO z9prod (Id,Desc_en,Recurring) VALUES ('RØR/高','5\" pipe',1);"
             "INSERT INTO z9line (Id,`Desc`) VALUES ('Hall #2','West; \"new\"');"
+            "INSERT INTO z9peli (Id_Pers,Id_Line) VALUES ('ANA','Hall #2');"
             "INSERT INTO z9tius (Id,Desc_en,TUType) VALUES ('PRO','Production',1);"
             "INSERT INTO z9sche (Id,MachDate,OrderId,Id_Prod,Target,CycleT,CycleQ,SetupTime,DueDate,Status,"
             "Comment,Ref,URL,Id_TU,WBS,Id_Line,Recurring,DueDateCalc,EstiMethod,Id_Author,Created) VALUES "
@@ -27,20 +28,29 @@ protected:
             ",0,0"
             ",1,'ANA','20300101080000'),"
             "('c','M120300106080000','WO-7-20','PCT',0.125,10,0.004,0,'20300107000000',0,'','',"
-            "'a=https://x/?b=1','-','','Hall #2',0,0,1,'ANA','20300101080000'),"
-            "('d','20300107000000','GROß''高-10','RØR/"
+            "'https://x/?b%611=Manual','-','','Hall #2',0,0,1,'ANA','20300101080000'),"
+            "('d','20300107000000','GROß高-10','RØR/"
             "高',1000000,1,1,100000,'20300109000000',0,'=1+1','','','',"
             "'','L1',1,0,0,'ANA','20300101080000');"
-            "INSERT INTO z9scsc (Id_Sche,Id_Pred,Type) VALUES ('b','a',3),('c','a',1),('c','b',0)"_s);
+            "INSERT INTO z9scsc (Id_Sche,Id_Pred,Type) VALUES ('b','a',3),('c','a',1),('c','b',0);"
+            "INSERT INTO z9prof (Id,Id2,`Order`,Var,FType,MaxLength) VALUES ('F1','P1',1,'LOT',4,50);"
+            "INSERT INTO z9prfi (Id,Id2,Id_Field,Val) VALUES ('V1','a','F1','L1'),('V2','b','F1','L2');"
+            "INSERT INTO z9tsio (Id,Id2,MachDate,IO,Id_Prod,Target) VALUES "
+            "('T1','a','M120300105080000',1,'P2',120),('T2','b','M1020300105090000',1,'P2',40.5)"_s);
+        Pers ana = CurrentPerson();
+        ana.LineSet = {u"L1"_s, u"Hall #2"_s};
+        SetCurrentPerson(ana);
         form.load();
         form.ShowIt({});
     }
     ~OrderFilesTest() override { localform::setDecimalSymbol({}); }
     void press(const QString &name) { emit hand::control<TarskButton>(form, name).clicked(); }
-    void exportPlan() const {
+    void exportPlan() {
+        press(u"cmdSearch"_s);
         QStringList rows;
         for (const sche::Row &row : form.findChild<OrderList *>()->rows())
             rows << row.text(sche::All);
+        EXPECT_EQ(rows.size(), 4);
         EXPECT_TRUE(modGUI_Uti::WriteLinesToFile(path, modGUI_Uti::ScheduleRowsToCsv(rows)));
     }
     static QString plan() {
@@ -50,7 +60,9 @@ protected:
                    "WBS,Id_Line,Recurring,EstiMethod FROM z9sche ORDER BY OrderId,Target;"_s) +
                database().run(u"SELECT s.Comment,s.OrderId,p.OrderId,p.Target,l.Type FROM z9scsc l JOIN "
                               u"z9sche s ON s.Id=l.Id_Sche JOIN "
-                              "z9sche p ON p.Id=l.Id_Pred ORDER BY 2,1,4"_s);
+                              "z9sche p ON p.Id=l.Id_Pred ORDER BY 2,1,4"_s) +
+               database().run(u"SELECT Id,Status FROM z9sche ORDER BY Id;SELECT Id2,Val FROM z9prfi ORDER BY "
+                              "Id2;SELECT Id2,MachDate,Target FROM z9tsio ORDER BY Id2"_s);
     }
 
     ShownMessages messages;
@@ -63,14 +75,39 @@ TEST_F(OrderFilesTest, APlanComesBackAsItWentOut) {
     const QString before = plan();
     for (const QString &symbol : {u"."_s, u","_s}) {
         localform::setDecimalSymbol(symbol);
-        press(u"cmdSearch"_s);
         exportPlan();
         messages.answers = {VarnekLan::No, VarnekLan::No};
         form.ImportCsvFile(path);
-        form.ImportCsvFile(path); // nobody has written the first one yet
+        form.ImportCsvFile(path);            // nobody has written the first one yet
+        EXPECT_EQ(messages.texts.size(), 2); // no row was refused
         press(u"cmdApply"_s);
+        messages.texts.clear();
         EXPECT_EQ(plan(), before) << messages.texts.join(u'|').toStdString();
     }
+}
+
+// What the file doesn't tell stays, also of an order that the list doesn't show.
+TEST_F(OrderFilesTest, AChangedFileChangesTheOrders) {
+    exportPlan();
+    QFile file(path);
+    ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+    QByteArray text = file.readAll();
+    file.close();
+    text.replace(";60;", ";30;").replace("05/01/2030 08:00:00", "05/01/2030 07:00:00");
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+    file.write(text);
+    file.close();
+    hand::control<ui::TextBox>(form, u"txtLocate"_s).setText(u"GROß"_s);
+    press(u"cmdSearch"_s);
+    messages.answers = {VarnekLan::No};
+    form.ImportCsvFile(path);
+    press(u"cmdApply"_s);
+    EXPECT_EQ(database().run(u"SELECT s.Id,s.MachDate,s.Target,t.MachDate,t.Target,f.Val FROM z9sche s JOIN "
+                             "z9tsio t ON t.Id2=s.Id JOIN z9prfi f ON f.Id2=s.Id ORDER BY s.Id"_s),
+              u"a\tM120300105070000\t30\tM120300105070000\t60\tL1\n"
+              "b\tM1020300105090000\t40.5\tM1020300105090000\t40.5\tL2\n"_s)
+        << messages.texts.join(u'|').toStdString();
+    EXPECT_EQ(database().run(u"SELECT * FROM z9scsc ORDER BY 1,2"_s), u"b\ta\t3\nc\ta\t1\nc\tb\t0\n"_s);
 }
 
 } // namespace

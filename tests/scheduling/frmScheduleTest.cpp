@@ -489,7 +489,7 @@ TEST_F(PlanTest, ImportsOrdersFromAFile) {
             u"SELECT OrderId,Comment,CycleT,SetupTime FROM z9sche WHERE Comment<>'' ORDER BY OrderId"_s),
         u"A-10\tnew\t10\t108000\nD-10\tnext\t10\t108000\n"_s);
     EXPECT_EQ(database().run(u"SELECT Type FROM z9scsc"_s), u"1\n"_s);
-    EXPECT_FALSE(sche::ExistsById(u"O1"_s));
+    EXPECT_EQ(read(u"O1"_s).Comment, u"new"_s); // it is still the same order
 
     // Stopped in the middle, what was read stays and waits.
     const int before = grid().rows();
