@@ -48,6 +48,19 @@ QHash<QString, AutoPlanner::MachineTimes> AutoPlanner::timesFrom(const QStringLi
 AutoPlanner::AutoPlanner(qint64 start, const QHash<QString, MachineTimes> &times, const QList<Task> &tasks)
     : m_start(start), m_times(times), m_tasks(tasks), m_random(quint32(tasks.size())) {}
 
+bool AutoPlanner::waits(const QList<Task> &tasks, int task, int other) {
+    QList<int> before{task};
+    for (qsizetype i = 0; i < before.size(); ++i) {
+        for (const int predecessor : tasks[before[i]].predecessors) {
+            if (predecessor == other)
+                return true;
+            if (!before.contains(predecessor))
+                before << predecessor;
+        }
+    }
+    return false;
+}
+
 // --- Sequences
 
 // The given one first, then by due date and by length, then others at random.

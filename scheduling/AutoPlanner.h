@@ -37,6 +37,9 @@ public:
         qint64 earliest = 0;
         QList<int> predecessors; // places in the list of tasks: they end first
     };
+    // Does the first one wait for the other?
+    static bool waits(const QList<Task> &tasks, int task, int other);
+
     struct Placed {
         QString machine;
         qint64 start = 0;

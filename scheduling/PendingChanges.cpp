@@ -74,6 +74,18 @@ QList<sche> PendingChanges::orders() const {
     return orders;
 }
 
+void PendingChanges::noteRoom(const QStringList &orders, const QStringList &machines,
+                              const QList<sche> &known) {
+    for (const QString &machine : machines)
+        m_known.insert(machine.toUpper(), {});
+    for (const sche &order : known)
+        m_known[order.Id_Mach().toUpper()].insert(order.Id + order.MachDate);
+    for (const QString &id : orders) {
+        if (const sche *planned = order(id))
+            m_rooms.insert(id, planned->MachDate);
+    }
+}
+
 void PendingChanges::addOrder(const sche &order, bool withQuantity) {
     Waiting waiting{.order = order,
                     .shown = {},

@@ -42,6 +42,9 @@ public:
     const sche *order(const QString &id) const;
     OrderBelongings belongingsOf(const QString &id) const;
     QList<sche> orders() const;
+    // The program has found room for these. Whoever else plans there before they are written, isn't among the
+    // known ones of these machines: the planner is asked.
+    void noteRoom(const QStringList &orders, const QStringList &machines, const QList<sche> &known);
 
     // --- Links
     // False: the orders would wait for each other. Both throw when the present links could not be read.
@@ -93,7 +96,9 @@ private:
     bool applyOrders(const std::function<void(double done)> &showProgress); // false: a failure, not a No
     void findCrews();
     Outcome write(Waiting &waiting);
-    Outcome insert(const Waiting &waiting);
+    std::optional<sche> otherInRoomOf(const sche &order) const;
+    Outcome writeBeside(Waiting &waiting, const sche &other);
+    Outcome insert(Waiting &waiting);
     Outcome update(Waiting &waiting);
     Outcome updateOverOthers(Waiting &waiting, const sche &stored);
     bool applyDeletions();
@@ -120,5 +125,7 @@ private:
     QStringList m_machines;
     QStringList m_moments; // MachDate
     bool m_isOverruled = false;
+    QHash<QString, QString> m_rooms;            // MachDate that was found for an order
+    QHash<QString, QSet<QString>> m_known;      // by machine: who stands where
     QHash<QString, plannedCrews::Crew> m_crews; // while orders are written
 };

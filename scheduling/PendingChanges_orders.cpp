@@ -1,5 +1,6 @@
 // Writes new and changed orders with their history, and tells whom it concerns.
 #include "comm/VarnekCom.h"
+#include "core/db/keyRange.h"
 #include "core/db/requireAnswer.h"
 #include "core/db/runInTransaction.h"
 #include "core/lang/VarnekLan.h"
@@ -316,12 +317,42 @@ bool PendingChanges::applyOrders(const std::function<void(double done)> &showPro
         const Outcome outcome = write(m_orders[next]);
         if (outcome == Outcome::Failed)
             return false;
-        if (outcome == Outcome::Refused)
+        if (outcome == Outcome::Refused) {
             ++next;
-        else if (!orderChanges::columns(wanted, m_orders.takeAt(next).order, true).isEmpty())
-            m_isOverruled = true;
+            continue;
+        }
+        const sche written = m_orders.takeAt(next).order;
+        m_known[written.Id_Mach().toUpper()].insert(written.Id + written.MachDate);
+        m_isOverruled |= !orderChanges::columns(wanted, written, true).isEmpty();
     }
     return true;
+}
+
+// Somebody else's, who was faster.
+std::optional<sche> PendingChanges::otherInRoomOf(const sche &order) const {
+    if (m_rooms.value(order.Id) != order.MachDate) // or the planner has moved it since
+        return {};
+    const QSet<QString> known = m_known.value(order.Id_Mach().toUpper());
+    const QList<sche> others = record::load<sche>(
+        {.table = u"Sche"_s, .where = machineRange(order.Id_Mach()) + u" AND Status<=3"_s});
+    requireAnswer();
+    const auto isInside = [&](const sche &other) {
+        return other.PlannedDate() < orderChanges::plannedEnd(order) &&
+               order.PlannedDate() < orderChanges::plannedEnd(other) &&
+               !known.contains(other.Id + other.MachDate) && !this->order(other.Id) && !isDeleted(other.Id);
+    };
+    const auto other = std::ranges::find_if(others, isInside);
+    return other == others.end() ? std::nullopt : std::optional(*other);
+}
+
+PendingChanges::Outcome PendingChanges::writeBeside(Waiting &waiting, const sche &other) {
+    if (VarnekLan::ShowMessage(u"MachinePlannedMeanwhile"_s, waiting.order.OrderId, other.OrderId,
+                               other.Id_Mach()) != VarnekLan::Yes) {
+        m_isOverruled = true;
+        return Outcome::Refused;
+    }
+    m_rooms.remove(waiting.order.Id);
+    return write(waiting);
 }
 
 PendingChanges::Outcome PendingChanges::write(Waiting &waiting) {
@@ -329,9 +360,10 @@ PendingChanges::Outcome PendingChanges::write(Waiting &waiting) {
     return waiting.shown ? update(waiting) : insert(waiting);
 }
 
-PendingChanges::Outcome PendingChanges::insert(const Waiting &waiting) {
+PendingChanges::Outcome PendingChanges::insert(Waiting &waiting) {
     const sche &order = waiting.order;
     bool hasNoPlace = false;
+    std::optional<sche> other;
     QString error;
     const bool isStored = runInTransaction(
         [&] {
@@ -342,11 +374,14 @@ PendingChanges::Outcome PendingChanges::insert(const Waiting &waiting) {
                         .Created = order.Created,
                         .DueDate = order.DueDate};
             hasNoPlace = isPlaceGone({}, order, error);
-            return !hasNoPlace && order.Insert(&error) && period.Insert(&error) &&
+            other = hasNoPlace ? std::nullopt : otherInRoomOf(order);
+            return !hasNoPlace && !other && order.Insert(&error) && period.Insert(&error) &&
                    (order.MachDate == waiting.storedAt || moveMaterials(order, error)) &&
                    writeBelongings(order, waiting.belongings, error); // it may have been changed since
         },
         &error);
+    if (other)
+        return writeBeside(waiting, *other);
     if (!isStored) {
         VarnekLan::ShowMessage(u"79"_s, error);
         return hasNoPlace ? Outcome::Refused : Outcome::Failed;
@@ -387,10 +422,12 @@ PendingChanges::Outcome PendingChanges::updateOverOthers(Waiting &waiting, const
 PendingChanges::Outcome PendingChanges::update(Waiting &waiting) {
     sche before, order;
     bool hasNoPlace = false, isGone = false, isContradicted = false;
+    std::optional<sche> other;
     QString error;
     const auto writeAll = [&] {
         hasNoPlace = isPlaceGone(waiting.shown, waiting.order, error);
-        if (hasNoPlace)
+        other = hasNoPlace ? std::nullopt : otherInRoomOf(waiting.order);
+        if (hasNoPlace || other)
             return false;
         if (!before.LockRecordById(waiting.order.Id)) {
             requireAnswer();
@@ -423,6 +460,8 @@ PendingChanges::Outcome PendingChanges::update(Waiting &waiting) {
                writeBelongings(order, waiting.belongings, error);
     };
     if (!runInTransaction(writeAll, &error)) {
+        if (other)
+            return writeBeside(waiting, *other);
         if (isGone) {
             VarnekLan::ShowMessage(u"OrderGone"_s, waiting.order.OrderId);
             m_isOverruled = true;

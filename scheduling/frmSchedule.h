@@ -156,8 +156,8 @@ private:
     void PlanAutomatically();
     void ArrangeByLinks(const QStringList &orders);
     QList<AutoPlanner::Task> tasksToPlan(bool keepMachines) const;
-    QHash<QString, AutoPlanner::MachineTimes> busyTimes(const QStringList &machines,
-                                                        const QList<AutoPlanner::Task> &tasks) const;
+    void findPredecessors(QList<AutoPlanner::Task> &tasks) const;
+    QList<sche> ordersNow(const QString &condition) const;
     void search(AutoPlanner &planner, int most);
     bool improve(AutoPlanner &planner, qint64 usedMilliseconds); // false: the planner left
     void ApplyPlanPossibility(const QList<AutoPlanner::Task> &tasks, const AutoPlanner::Possibility &plan);

@@ -1,11 +1,13 @@
 // Lets the program find times and machines for the selected orders that are drafts still.
 #include "app/frmEnterNumber.h"
 #include "core/common/Regional.h"
+#include "core/db/keyRange.h"
 #include "core/db/requireAnswer.h"
 #include "core/lang/VarnekLan.h"
 #include "core/system/RunTimeError.h"
 #include "core/system/ScopeGuard.h"
 #include "data/area/LiMa.h"
+#include "data/order/RouteStep.h"
 #include "data/order/Scst.h"
 #include "data/order/orderEstimates.h"
 #include "data/people/Pers.h"
@@ -14,6 +16,7 @@
 #include "platform/regional.h"
 #include "scheduling/OnlyUsable.h"
 #include "scheduling/frmSchedule.h"
+#include "scheduling/orderChanges.h"
 
 #include <QCoreApplication>
 #include <QElapsedTimer>
@@ -53,6 +56,44 @@ qint64 secondsOn(const QString &machine, const sche &order) {
                                                        .useOEE = order.EstiMethod != 0});
 }
 
+// Only of orders that a route has made, with their parts: the numbers of others may end alike.
+QHash<QString, int> stepsOfRoutes(const QList<sche> &orders) {
+    QHash<QString, QString> numbers;
+    for (const sche &order : orders)
+        numbers.insert(order.Id, order.OrderId);
+    QSet<QString> made;
+    for (const Rost &step : record::load<Rost>(
+             {.table = u"Rost"_s, .where = u"Id2 IN (%1)"_s.arg(sqlTextList(numbers.keys()))})) {
+        if (const QString number = numbers.value(step.Id2);
+            number.endsWith(u'-' + QString::number(step.Step)))
+            made.insert(number);
+    }
+    requireAnswer();
+    QHash<QString, int> steps;
+    for (const sche &order : orders) {
+        if (made.contains(order.OrderId))
+            steps.insert(order.Id, order.Operation().toInt());
+    }
+    return steps;
+}
+
+// When the machines are closed, and what they make else, drafts too.
+QHash<QString, AutoPlanner::MachineTimes> busyTimes(const QStringList &machines, const QList<sche> &others) {
+    auto times = AutoPlanner::timesFrom(Tstu::MachGetNotProductiveIntervals(machines));
+    const qint64 now = Regional::SafeNow().toSecsSinceEpoch();
+    for (const sche &order : others) {
+        const qint64 start = secondOf(order.PlannedDate());
+        qint64 end = secondOf(orderChanges::plannedEnd(order));
+        if (order.Status == Scst::Working) // it isn't over, whatever was planned
+            end = std::max(end, now);
+        if (order.Status <= Scst::Paused && !order.Id_Mach().isEmpty() && start < end)
+            times[order.Id_Mach().toUpper()].taken.append({start, end});
+    }
+    for (AutoPlanner::MachineTimes &machine : times)
+        std::ranges::sort(machine.taken, {}, &AutoPlanner::Period::start);
+    return times;
+}
+
 // In the area where that one stands.
 void moveToMachine(sche &order, const QString &machine, const QString &start) {
     modScheOperations::PutOnMachine(order, machine, start);
@@ -66,10 +107,8 @@ void moveToMachine(sche &order, const QString &machine, const QString &start) {
 
 QList<AutoPlanner::Task> frmSchedule::tasksToPlan(bool keepMachines) const {
     QList<AutoPlanner::Task> tasks;
-    QHash<QString, int> places;
-    QList<QStringList> predecessors;
     for (const int row : m_orders.markedRows()) {
-        const auto &[order, texts] = m_orders.at(row);
+        const sche &order = m_orders.order(row);
         if (order.Status != Scst::Draft || IsRowLockedForUser(row))
             continue;
         AutoPlanner::Task task{.order = order.Id, .machine = order.Id_Mach(), .due = secondOf(order.DueDate)};
@@ -81,49 +120,62 @@ QList<AutoPlanner::Task> frmSchedule::tasksToPlan(bool keepMachines) const {
             machines << order.Id_Mach();
         for (const QString &machine : std::as_const(machines))
             task.ways << AutoPlanner::Way{machine, secondsOn(machine, order)};
-        if (task.ways.isEmpty())
-            continue;
-        places.insert(order.Id, int(tasks.size()));
-        tasks << task;
-        predecessors << texts.predecessors.split(u',', Qt::SkipEmptyParts);
+        if (!task.ways.isEmpty())
+            tasks << task;
     }
-    for (qsizetype i = 0; i < tasks.size(); ++i) {
-        for (const QString &id : std::as_const(predecessors[i])) {
-            if (const auto place = places.constFind(id); place != places.constEnd())
-                tasks[i].predecessors << *place;
-            else if (const int row = m_orders.rowOf(id); row >= 0)
-                tasks[i].earliest = std::max(tasks[i].earliest, secondOf(m_orders.order(row).EstiDateTime));
-        }
-    }
+    findPredecessors(tasks);
     return tasks;
 }
 
-// When the machines are closed, and what they make else: drafts too, and as the planner has changed it.
-QHash<QString, AutoPlanner::MachineTimes>
-frmSchedule::busyTimes(const QStringList &machines, const QList<AutoPlanner::Task> &tasks) const {
-    auto times = AutoPlanner::timesFrom(Tstu::MachGetNotProductiveIntervals(machines));
-    QList<sche> orders =
-        record::load<sche>({.table = u"Sche"_s,
-                            .where = u"Status<4 AND LEFT(MachDate,CHAR_LENGTH(MachDate)-14) IN (%1)"_s.arg(
-                                sqlTextList(machines))});
+// Linked ones, and the former steps of the route. The list may not show them all.
+void frmSchedule::findPredecessors(QList<AutoPlanner::Task> &tasks) const {
+    QHash<QString, int> places;
+    QHash<QString, QStringList> linked;
+    QStringList ids{QString()}, conditions;
+    for (const AutoPlanner::Task &task : std::as_const(tasks)) {
+        const auto &[order, texts] = m_orders.at(m_orders.rowOf(task.order));
+        places.insert(order.Id, int(places.size()));
+        linked.insert(order.Id, texts.predecessors.split(u',', Qt::SkipEmptyParts));
+        ids << linked[order.Id];
+        if (!order.Order().isEmpty())
+            conditions << keyBegins(order.Order() + u'-', u"OrderId"_s);
+    }
+    conditions.removeDuplicates();
+    conditions << u"Id IN (%1)"_s.arg(sqlTextList(ids));
+    const QList<sche> others = ordersNow(conditions.join(u" OR "_s));
+    const QHash<QString, int> steps = stepsOfRoutes(others);
+    const auto precede = [&](AutoPlanner::Task &task, const sche &other) {
+        if (const auto place = places.constFind(other.Id); place != places.constEnd())
+            task.predecessors << *place;
+        else if (other.Status <= Scst::Paused)
+            task.earliest = std::max(task.earliest, secondOf(orderChanges::plannedEnd(other)));
+    };
+    for (AutoPlanner::Task &task : tasks) {
+        for (const sche &other : others) {
+            if (linked[task.order].contains(other.Id))
+                precede(task, other);
+        }
+    }
+    for (int i = 0; i < int(tasks.size()); ++i) {
+        const sche &order = m_orders.order(m_orders.rowOf(tasks[i].order));
+        for (const sche &other : others) {
+            const bool isFormer = steps.contains(other.Id) && steps.value(other.Id) < steps.value(order.Id) &&
+                                  other.Order() == order.Order();
+            // Whoever has linked them the other way round knows better.
+            const int place = places.value(other.Id, -1);
+            if (isFormer && (place < 0 || !AutoPlanner::waits(tasks, place, i)))
+                precede(tasks[i], other);
+        }
+    }
+}
+
+// As the planner has changed them.
+QList<sche> frmSchedule::ordersNow(const QString &condition) const {
+    QList<sche> orders = record::load<sche>({.table = u"Sche"_s, .where = condition});
     requireAnswer();
     orders.removeIf(
         [this](const sche &order) { return m_pending.order(order.Id) || m_pending.isDeleted(order.Id); });
-    orders += m_pending.orders();
-    const qint64 now = Regional::SafeNow().toSecsSinceEpoch();
-    for (const sche &order : std::as_const(orders)) {
-        const auto isOrder = [&](const AutoPlanner::Task &task) { return task.order == order.Id; };
-        const qint64 start = secondOf(order.PlannedDate());
-        qint64 end = secondOf(order.EstiDateTime.isEmpty() ? order.DueDate : order.EstiDateTime);
-        if (order.Status == Scst::Working) // it isn't over, whatever was planned
-            end = std::max(end, now);
-        if (order.Status <= Scst::Paused && !order.Id_Mach().isEmpty() && start < end &&
-            std::none_of(tasks.begin(), tasks.end(), isOrder))
-            times[order.Id_Mach().toUpper()].taken.append({start, end});
-    }
-    for (AutoPlanner::MachineTimes &machine : times)
-        std::ranges::sort(machine.taken, {}, &AutoPlanner::Period::start);
-    return times;
+    return orders + m_pending.orders();
 }
 
 // What waits for one of these orders goes behind it, as far as it has not begun and may be changed.
@@ -203,19 +255,24 @@ void frmSchedule::PlanAutomatically() {
             VarnekLan::ShowMessage(u"NoPreScheduledWorkingOrdersFound"_s);
             return;
         }
-        QStringList machines;
+        QStringList machines, planned;
         for (const AutoPlanner::Task &task : tasks) {
+            planned << task.order;
             for (const AutoPlanner::Way &way : task.ways)
                 machines << way.machine;
         }
         machines.removeDuplicates();
-        AutoPlanner planner(from->toSecsSinceEpoch(), busyTimes(machines, tasks), tasks);
+        QList<sche> others = ordersNow(
+            u"Status<4 AND LEFT(MachDate,CHAR_LENGTH(MachDate)-14) IN (%1)"_s.arg(sqlTextList(machines)));
+        others.removeIf([&](const sche &order) { return planned.contains(order.Id); });
+        AutoPlanner planner(from->toSecsSinceEpoch(), busyTimes(machines, others), tasks);
         QElapsedTimer used;
         used.start();
         search(planner, m_mostPossibilities);
         if (m_stops || !improve(planner, used.elapsed()))
             return;
         ApplyPlanPossibility(tasks, planner.possibilities()[AutoPlanner::best(planner.possibilities())]);
+        m_pending.noteRoom(planned, machines, others);
     } catch (const RunTimeError &failure) {
         VarnekLan::ShowMessage(u"79"_s, QString::fromUtf8(failure.what()));
     }

@@ -438,6 +438,60 @@ TEST_F(PlanTest, PutsOrdersBehindThoseThatTheyWaitForBeforeItPlans) {
     EXPECT_EQ(read(u"O4"_s).PlannedDate(), u"20240503090000"_s); // it runs
 }
 
+// Also where the list doesn't show the former step. Numbers that only end alike have nothing to do with each
+// other.
+TEST_F(PlanTest, PlansTheStepsOfARouteOneAfterTheOther) {
+    plan(u"R2"_s, u"M120240503090000"_s, u"WO-7-20"_s, Scst::Draft, u"1"_s);
+    plan(u"R3"_s, u"M1020240502090000"_s, u"WO-7-100"_s, Scst::Draft, u"2"_s);
+    plan(u"R1"_s, u"M1020240507080000"_s, u"WO-7-10"_s, Scst::Scheduled, u"3"_s);
+    plan(u"N2"_s, u"M1020240503090000"_s, u"A-20"_s, Scst::Draft, u"4"_s);
+    database().run(u"INSERT INTO z9mtp2 (Id,CycleT,CycleQ) VALUES ('M1-0-P1-20240101000000',10,1),"
+                   "('M10-0-P1-20240101000000',10,1);"
+                   "INSERT INTO z9rost (Id,Id2,Step) VALUES ('1','R1',10),('2','R1',20),('3','R2',20),"
+                   "('4','R3',100)"_s);
+    form.ShowIt({.line = u"L1"_s, .status = Scst::Draft});
+    search();
+    for (const char *order : {"R3", "R2", "N2"})
+        chart().setSelected(chart().findRow(QString::fromLatin1(order)), true);
+    messages.answers = {VarnekLan::No}; // each on its machine
+    willType({u"06/05/2024 08:00:00"_s, u"50"_s, u"0"_s});
+    press(u"cmdReschedule"_s);
+    press(u"cmdApply"_s);
+    EXPECT_EQ(read(u"R2"_s).MachDate, u"M120240507120000"_s) << messages.texts.join(u'|').toStdString();
+    EXPECT_EQ(read(u"R3"_s).MachDate, u"M1020240507121640"_s);
+    EXPECT_EQ(read(u"N2"_s).MachDate, u"M1020240506080000"_s);
+}
+
+// Somebody else's order has come to the machine before the plan was saved.
+TEST_F(PlanTest, NobodyElseGetsTheTimeThatWasFound) {
+    database().run(u"INSERT INTO z9mtp2 (Id,CycleT,CycleQ) VALUES ('M1-0-P1-20240101000000',10,1);"
+                   "UPDATE z9sche SET Status=0 WHERE Id='O2'"_s);
+    form.ShowIt({.line = u"L1"_s});
+    search();
+    for (const char *order : {"O1", "O2"})
+        chart().setSelected(chart().findRow(QString::fromLatin1(order)), true);
+    const auto planAt = [&](const QString &start) {
+        messages.answers = {VarnekLan::No};
+        willType({start, u"50"_s, u"0"_s});
+        press(u"cmdReschedule"_s);
+    };
+    planAt(u"06/05/2024 08:00:00"_s);
+    plan(u"O4"_s, u"M120240506081000"_s, u"D-10"_s, Scst::Scheduled, u"4"_s);
+    messages.texts.clear();
+    messages.answers = {VarnekLan::Yes, VarnekLan::No, VarnekLan::No};
+    press(u"cmdApply"_s);
+    EXPECT_EQ(messages.texts.size(), 3) << messages.texts.join(u'|').toStdString();
+    EXPECT_EQ(read(u"O1"_s).MachDate, u"M120240502080000"_s);
+    EXPECT_EQ(column(sche::ColId), u"O1 O2 O4"_s); // as it is now
+    planAt(u"06/05/2024 08:00:00"_s);
+    messages.texts.clear();
+    messages.answers = {VarnekLan::Yes};
+    press(u"cmdApply"_s);
+    EXPECT_EQ(messages.texts.size(), 1) << messages.texts.join(u'|').toStdString();
+    EXPECT_EQ(stored(u"MachDate"_s),
+              u"M120240506120000 M120240506121640 M1020240502080000 M120240506081000"_s);
+}
+
 TEST_F(PlanTest, ImportsOrdersFromAFile) {
     const auto row = [](const QString &orderId, const QString &comment, const QString &key,
                         const QString &predecessors = {}) {
