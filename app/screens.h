@@ -46,7 +46,6 @@ struct Screens {
     // The self-inspections to do.
     struct InspectionsRequest {
         QString machine;
-        QString orderId;        // only those that began with it
         bool ofOwnTeam = false; // for persons in one team, where the terminal wants that
         ui::Form *returnTo = nullptr;
     };

@@ -170,7 +170,7 @@ void frmAutoCont::fillFilters(const Screens::InspectionsRequest &request) {
     cmbTType->setListIndex(m_quality == OnlyQuality ? Caut::Quality + 1 : 0);
     cmbTType->setEnabled(m_quality != OnlyQuality);
     chkNotApproved->setValue(ui::CheckClear);
-    txtSearch->setText(request.orderId);
+    txtSearch->setText({});
 }
 
 void frmAutoCont::fillDays(const QString &linkedStamp) {

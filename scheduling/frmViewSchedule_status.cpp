@@ -108,7 +108,6 @@ private:
     double m_target = 0;
     bool m_isStopped = false; // no further orders
     bool m_hasLaunched = false;
-    bool m_ordersLaunched = false; // by the change of an order or product, not by the order itself
 };
 
 bool frmViewSchedule::ScheSetStatus(int status, const QString &caption) {
@@ -279,7 +278,7 @@ frmViewSchedule::StatusChange::namesOf(const sche &order, const QList<OtherOrder
 }
 
 void frmViewSchedule::StatusChange::change(Changing &one) {
-    m_hasLaunched = m_ordersLaunched = false;
+    m_hasLaunched = false;
     if (!isConfirmed(one) || !isStillSame(one))
         return;
     one.stamp = modMain::PresentStamp(one.machine);
@@ -457,7 +456,7 @@ bool frmViewSchedule::StatusChange::applyToOthers(Changing &one, const modGUI_Ut
     for (;;) {
         trace(one, 110);
         QString error;
-        const ApplyResult result = ApplyStatusChanges(changes, m_ordersLaunched, error);
+        const ApplyResult result = ApplyStatusChanges(changes, m_hasLaunched, error);
         const bool isWritten = result == ApplyResult::Done || result >= ApplyResult::ErpRefused;
         if (isWritten) {
             for (const NewStatus &other : answers.orders + answers.others)
@@ -544,7 +543,7 @@ bool frmViewSchedule::StatusChange::begin(Changing &one, bool othersStopped) {
         m_isStopped |= !refusal.isEmpty();
         return false;
     }
-    m_ordersLaunched |= made->hasLaunched;
+    m_hasLaunched |= made->hasLaunched;
     trace(one, othersStopped ? 140 : 60, othersStopped ? QString() : word(true));
     m_changed << order.Id;
     ++m_started[one.machine];
@@ -743,11 +742,9 @@ void frmViewSchedule::StatusChange::changeToGroup(const Changing &one) {
 
 void frmViewSchedule::StatusChange::showInspections(const Changing &one) {
     constexpr int noticeSeconds = 5;
-    if (!m_hasLaunched && !m_ordersLaunched)
+    if (!m_hasLaunched)
         return;
-    QString orderId, product;
-    one.settings.GetActiveOrder(one.stamp, orderId, product);
-    screens().showInspections({.machine = one.machine, .orderId = orderId, .returnTo = &m_window});
+    screens().showInspections({.machine = one.machine, .returnTo = &m_window});
     the<frmMessage>().ShowMessage(u"NewAutoctrl"_s, {}, {.seconds = noticeSeconds, .holdsCaller = false});
 }
 

@@ -128,6 +128,21 @@ TEST_F(ViewScheduleTest, StopsTheOrderThatWorksBeforeTheNextOneStarts) {
     EXPECT_EQ(timeUsage(), u"SET"_s) << "the machine is set up first";
 }
 
+// They bear the number of the order that has stopped.
+TEST_F(ViewScheduleTest, ShowsTheInspectionsThatAStopHasBrought) {
+    database().run(u"DELETE FROM z9caut;DELETE FROM z9cauf;DELETE FROM z9ctrl;"
+                   "INSERT INTO z9caut (Id,Active,Events,EvM,AToler) VALUES ('IM03-A',1,8,60,100)"_s);
+    frmAutoCont::plugIn();
+    addOrder(u"A"_s, u"IM03"_s, {Scst::Working}, u"QT=50"_s);
+    addOrder(u"B"_s, u"IM03"_s, {Scst::Scheduled}, u"Id_TU='SET'"_s);
+    open();
+    mark(u"B"_s);
+    press(u"cmdStartWO"_s);
+    auto &inspections = the<frmAutoCont>();
+    EXPECT_TRUE(inspections.visible());
+    EXPECT_EQ(hand::control<ui::FlexGrid>(inspections, u"mshAuto"_s).rows(), 2);
+}
+
 // Parts of an order have one number, and another terminal starts an order while the question is open.
 TEST_F(ViewScheduleTest, AsksAboutEachOrderThatAStartStops) {
     addOrder(u"A"_s, u"IM03"_s, {Scst::Working}, u"QT=50,Target=60"_s);
