@@ -1,7 +1,6 @@
 #include "config/ConfigurationWindow.h"
 #include "app/frmEnterNumber.h"
 #include "comm/CommPort.h"
-#include "core/db/requireAnswer.h"
 #include "core/lang/VarnekLan.h"
 #include "core/system/ScopeGuard.h"
 #include "core/ui/formSize.h"
@@ -292,7 +291,7 @@ bool ConfigurationWindow::checkDescriptions(ui::TextBox *box, ui::ComboBox *lang
     for (const int language : chosenFirst(languages)) {
         const QString name = languages->list(language);
         const QString &text = typed.DescByLang(name);
-        if (former && name != languages->text() && text == former->DescByLang(name))
+        if (former && text == former->DescByLang(name))
             continue;
         const bool hasHyphen = text.contains(u'-'); // lists join code and description with it
         if (!hasHyphen && !CommPort::ForbiddenChars(text))
@@ -311,16 +310,6 @@ bool ConfigurationWindow::checkCharacters(ui::TextBox *entry, const QString &nam
     return !CommPort::ForbiddenChars(entry->text()) ||
            refuse(entry, name,
                   VarnekLan::TranslateText(u"IncorrectCharacter"_s) + CommPort::ForbiddenChars_String());
-}
-
-QString ConfigurationWindow::machinesWith(const QString &column, const QString &value) {
-    const QStringList machines =
-        columnTexts({.table = u"Mach"_s, .fields = u"Id"_s, .where = column + u'=' + sqlText(value)});
-    requireAnswer();
-    if (machines.isEmpty())
-        return {};
-    return VarnekLan::TranslateText(machines.size() == 1 ? u"TheMachine"_s : u"TheMachines"_s) + u' ' +
-           machines.join(u',');
 }
 
 void ConfigurationWindow::tellUsed(const QString &record, const QString &ids, bool isRenamable) {

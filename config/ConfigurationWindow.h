@@ -96,15 +96,13 @@ protected:
     // The places of the list, the chosen one first: people correct the description they see, and a new record
     // has it in all languages.
     static QList<int> chosenFirst(const ui::ComboBox *languages);
-    // Tells what is wrong with one of them, and shows it. What nobody has changed or looks at is not checked.
+    // Tells what is wrong with one of them, and shows it. What nobody has changed may be any.
     bool checkDescriptions(ui::TextBox *box, ui::ComboBox *languages, const Descriptions &typed,
                            const Descriptions *former) const;
 
     // Something still uses a record: it stays as it is, or may only get another id. The ids come as a comma
     // list.
     static void tellUsed(const QString &record, const QString &ids, bool isRenamable = false);
-    // The machines that have the value in a column, for the same message. Throws when nobody knows.
-    static QString machinesWith(const QString &column, const QString &value);
 
     QString m_title;
     ui::Label *lblTitle = nullptr;

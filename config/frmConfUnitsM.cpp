@@ -19,5 +19,5 @@ frmConfUnitsM::frmConfUnitsM()
 }
 
 QString frmConfUnitsM::usersOf(const Units &unit) const {
-    return machinesWith(u"Id_Unit"_s, unit.Id);
+    return usersOf::unit(unit.Id);
 }

@@ -338,6 +338,15 @@ QString consumptionIssue(const QString &code) {
     return named({{{u"ImputTSTC"_s}, u"TsTc"_s, same}, {{u"ImputTSTC"_s}, u"TsTc_h"_s, same}});
 }
 
+QString unit(const QString &id) {
+    const QString same = u"Id_Unit="_s + sqlText(id);
+    QList<Reference> references{{{u"TheMachines"_s}, u"Mach"_s, same, u"Id"_s},
+                                {{u"ESPCDataSource"_s}, u"Sour"_s, same, u"Id"_s}};
+    for (const QString &table : {u"CoTy"_s, u"CoMp"_s, u"CoMe"_s, u"CoM1"_s, u"CoM2"_s})
+        references.append({{u"TheRelations"_s, u"ConsType"_s}, table, same, u"Id"_s});
+    return named(references);
+}
+
 QString currency(const QString &id) {
     return named({{{u"TheRelations"_s, u"ConsType"_s}, u"CoTy"_s, u"Id_Curr="_s + sqlText(id), u"Id"_s}});
 }

@@ -33,6 +33,7 @@ QString measureSource(const QString &id);
 QString measureIssue(const QString &code);
 QString consumptionType(const QString &id);
 QString consumptionIssue(const QString &code);
+QString unit(const QString &id);
 QString currency(const QString &id);
 
 // The reason for a refusal. The kind is a text key ("AMachine").

@@ -89,13 +89,15 @@ TEST_F(ConfigurationWindowTest, RefusesWhatWouldHarmRecords) {
     type(u"kg"_s);
     press(u"cmdInsert"_s);
     press(u"cmdAccept"_s);
-    database().run(u"UPDATE z9mach SET Id_Unit='kg' WHERE Id='IM01'"_s);
+    database().run(
+        u"UPDATE z9mach SET Id_Unit='kg' WHERE Id='IM01';UPDATE z9sour SET Id_Unit='kg' WHERE Id='RULER'"_s);
     window.ShowIt();
     for (const char *button : {"cmdDelete", "cmdModify"}) { // still used
         choose(3);
         type(u"g"_s);
         press(QLatin1StringView(button));
-        EXPECT_TRUE(lastTold().contains(u"IM01"_s)) << button;
+        const QString users = lastTold();
+        EXPECT_TRUE(users.contains(u"IM01"_s) && users.contains(u"RULER"_s)) << users.toStdString();
     }
     EXPECT_EQ(listed(), u"A B C kg hidden"_s);
 }

@@ -197,7 +197,7 @@ TEST_F(TimeUsagesTest, AnotherStateCanStandForItsType) {
 }
 
 TEST_F(TimeUsagesTest, ShowsTheLanguageWhoseTextIsWrong) {
-    database().run(u"UPDATE z9tius SET Desc_it='a-b' WHERE Id='BRK'"_s);
+    database().run(u"UPDATE z9tius SET Desc_en='Coffee-break',Desc_it='a-b' WHERE Id='BRK'"_s);
     window.ShowIt();
     chooseState(u"BRK"_s);
     auto &language = hand::control<ui::ComboBox>(window, u"cmbLang"_s);
@@ -211,7 +211,7 @@ TEST_F(TimeUsagesTest, ShowsTheLanguageWhoseTextIsWrong) {
     set(u"txtDescription"_s, u"Kaffeepause"_s);
     press(window, u"cmdModify"_s);
     press(window, u"cmdAccept"_s);
-    EXPECT_EQ(stored(u"Desc_de,Desc_it"_s, u"BRK"_s), u"Kaffeepause|a-b"_s);
+    EXPECT_EQ(stored(u"Desc_de,Desc_en,Desc_it"_s, u"BRK"_s), u"Kaffeepause|Coffee-break|a-b"_s);
 }
 
 TEST_F(TimeUsagesTest, WhatIsUsedOrReservedStays) {
