@@ -146,23 +146,27 @@ void AutoPlanner::place(int index, Possibility &plan, QHash<QString, MachineTime
     insertSorted(times[chosen.machine.toUpper()].taken, {chosen.start, chosen.end});
 }
 
+AutoPlanner::Period AutoPlanner::work(qint64 start, qint64 seconds, const QList<Period> &closed) {
+    auto next = std::partition_point(closed.begin(), closed.end(),
+                                     [&](const Period &one) { return one.end <= start; });
+    for (; next != closed.end() && next->start <= start; ++next)
+        start = next->end;
+    qint64 end = start + seconds;
+    for (; next != closed.end() && next->start < end; ++next)
+        end += next->end - next->start;
+    return {start, end};
+}
+
 AutoPlanner::Placed AutoPlanner::firstFree(const Way &way, qint64 earliest, const MachineTimes &times) const {
-    qint64 start = earliest;
+    qint64 from = earliest;
     for (;;) {
-        // Work begins when the machine is open, and stands still while it is closed.
-        auto closed = std::partition_point(times.closed.begin(), times.closed.end(),
-                                           [&](const Period &one) { return one.end <= start; });
-        for (; closed != times.closed.end() && closed->start <= start; ++closed)
-            start = closed->end;
-        qint64 end = start + way.seconds;
-        for (; closed != times.closed.end() && closed->start < end; ++closed)
-            end += closed->end - closed->start;
+        const auto [start, end] = work(from, way.seconds, times.closed);
         const auto conflict = std::find_if(times.taken.begin(), times.taken.end(), [&](const Period &taken) {
             return taken.start < std::max(end, start + 1) && start < taken.end;
         });
         if (conflict == times.taken.end())
             return {way.machine, start, end};
-        start = conflict->end;
+        from = conflict->end;
     }
 }
 

@@ -25,6 +25,9 @@ public:
     // By machine; from rows "machine:order|start|end<tab>...", where a period without an order is closed.
     static QHash<QString, MachineTimes> timesFrom(const QStringList &rows);
 
+    // Begins when the machine is open, and stands still while it is closed.
+    static Period work(qint64 start, qint64 seconds, const QList<Period> &closed);
+
     struct Way {
         QString machine;
         qint64 seconds; // of work, set-up and tear-down counted in

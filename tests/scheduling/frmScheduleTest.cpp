@@ -1,6 +1,7 @@
 // A planner works on the plan of two machines; only what is applied reaches the database.
 #include "scheduling/frmSchedule.h"
 #include "data/people/Pers.h"
+#include "platform/clock.h"
 #include "platform/ui/clipboard.h"
 #include "scheduling/OrderList.h"
 #include "scheduling/frmScheduleEdit.h"
@@ -420,6 +421,25 @@ TEST_F(PlanTest, PlansBesideOtherDrafts) {
     press(u"cmdReschedule"_s);
     EXPECT_EQ(column(sche::ColMachDate), u"M120240506120000 M120240506080000"_s)
         << messages.texts.join(u'|').toStdString();
+}
+
+// What is planned already ends later when the machine is closed meanwhile.
+TEST_F(PlanTest, PlansBehindOrdersThatANewBreakDelays) {
+    clockwork::freezeAt({{2024, 5, 2}, {7, 0}, Qt::UTC});
+    program().options.RealTimeDays = 60;
+    database().run(u"INSERT INTO z9mtp2 (Id,CycleT,CycleQ) VALUES ('M1-0-P1-20240101000000',10,1);"
+                   "INSERT INTO z9tius (Id,TUType,TUClass) VALUES ('PRO',0,1);"
+                   "INSERT INTO z9tstf (Id,MachDate,Id_TU,EndTime,Secs) VALUES "
+                   "('1','M120240503060000','PRO','20240503100000',14400),"
+                   "('2','M120240503110000','PRO','20240503220000',39600);"
+                   "UPDATE z9sche SET Esti=14400 WHERE Id='O2'"_s);
+    form.ShowIt({.line = u"L1"_s});
+    search();
+    select(0);
+    willType({u"03/05/2024 08:00:00"_s, u"50"_s, u"0"_s});
+    press(u"cmdReschedule"_s);
+    EXPECT_EQ(column(sche::ColMachDate), u"M120240503130000 M120240503080000"_s);
+    clockwork::unfreeze();
 }
 
 TEST_F(PlanTest, PutsOrdersBehindThoseThatTheyWaitForBeforeItPlans) {
