@@ -141,13 +141,15 @@ bool sche::MoveRecords(const QString &id, const QString &former, const QString &
         if (work.Id2 != id)
             continue;
         const QString end = work.countsUntil.isEmpty() ? u"21"_s : work.countsUntil; // of this century
-        // The order may go on for so long that its first records are old ones.
-        for (const QString &table : {u"TSPR"_s, u"TSPR_h"_s}) {
-            const ChangeRecord change = ChangeRecord::update(table)
-                                            .setKey(u"PN"_s, orderId)
-                                            .where(u"PN"_s, former)
-                                            .where(u"MachDate"_s, work.Id_Mach + work.Created, u">="_s)
-                                            .where(u"MachDate"_s, work.Id_Mach + end, u"<"_s);
+        // The order may go on for so long that its first records are old ones. Inspections also begin with
+        // its stop.
+        for (const QString &table : {u"TSPR"_s, u"TSPR_h"_s, u"Ctrl"_s, u"Ctrl_h"_s}) {
+            const ChangeRecord change =
+                ChangeRecord::update(table)
+                    .setKey(u"PN"_s, orderId)
+                    .where(u"PN"_s, former)
+                    .where(u"MachDate"_s, work.Id_Mach + work.Created, u">="_s)
+                    .where(u"MachDate"_s, work.Id_Mach + end, table.startsWith(u"Ctrl") ? u"<="_s : u"<"_s);
             if (!VarnekCom::SendChange(u"Upd %1 PN"_s.arg(table), change, error))
                 return false;
         }

@@ -61,13 +61,15 @@ TEST_F(OrderAtMachineTest, RecordsFollowAnotherNumber) {
     database().run(
         u"UPDATE z9scst SET Status=2;INSERT INTO z9tspr (Id,MachDate,PN,QT) VALUES "
         "('1','M120240105090000','A',5),('2','M120240106090000','A',7),('3','M1020240106090000','A',9);"
-        "INSERT INTO z9tspr_h SELECT * FROM z9tspr"_s); // an order may go on for months
+        "INSERT INTO z9tspr_h SELECT * FROM z9tspr;" // an order may go on for months
+        "INSERT INTO z9ctrl (Id,MachDate,PN) SELECT Id,MachDate,PN FROM z9tspr;"
+        "INSERT INTO z9ctrl_h SELECT * FROM z9ctrl"_s);
     add(u"O3"_s, u"M120240106080000"_s, u"B"_s, Scst::Scheduled);
     EXPECT_TRUE(sche::MoveRecords(u"O2"_s, u"A"_s, u"B"_s));
     for (const char *counted : {"O1", "O2", "O3"})
         EXPECT_EQ(messagesToCentral().filter(u"|%1||"_s.arg(QLatin1StringView(counted))).size(), 1)
             << counted;
-    for (const QString &table : {u"z9tspr"_s, u"z9tspr_h"_s})
+    for (const QString &table : {u"z9tspr"_s, u"z9tspr_h"_s, u"z9ctrl"_s, u"z9ctrl_h"_s})
         EXPECT_EQ(database().run(u"SELECT PN FROM %1 ORDER BY Id"_s.arg(table)), u"A\nB\nA\n"_s);
 }
 
