@@ -22,6 +22,7 @@ namespace {
 
 const QString firstProcess = u"0001"_s;
 const QString reportsPerson = u"ZREPORTS_CACHE"_s;
+constexpr int passwordLength = 12; // of those that nobody types
 constexpr qint64 allRoles = 4398046511103;
 constexpr qint64 reportsRole = 524288;
 
@@ -71,7 +72,7 @@ private:
                {u"ClientInfo_ContactPerson"_s, person.firstName + u' ' + person.lastName},
                {u"ClientInfo_ContactEmail"_s, m_company.email},
                {u"GenDif"_s, u"0"_s},
-               {u"MoniRemotePass"_s, person.password},
+               {u"MoniRemotePass"_s, RandomPassword(passwordLength)}, // in plain text
                {u"MultiServerIP"_s, u"127.0.0.1"_s},
                {u"MultiServerPort"_s, QString::number(m_company.database.port)},
                {u"NotEmailFromName"_s, m_company.name + u" at tarsk Z9"_s},
@@ -155,9 +156,8 @@ private:
 
     // The cache of reports logs in like a person.
     void writePersons() {
-        constexpr int length = 12;
         const QString chosen = InstallationPassword(u"ReportsCachePassword"_s);
-        const QString password = chosen.isEmpty() ? RandomPassword(length) : chosen;
+        const QString password = chosen.isEmpty() ? RandomPassword(passwordLength) : chosen;
         writePerson({{"Id", reportsPerson},
                      {"Roles", reportsRole},
                      {"Pass", CSHA256::SHA256(password)},

@@ -129,9 +129,9 @@ QString ProcessTools::copyPictures(const QString &former, const QString &now) co
     if (pictures->rowCount() == 0)
         return {};
     CompanyInfo info;
-    QString error;
+    QString reply;
     comp::CompanyInfoById(program().account.host, program().account.port, program().company.CurrentCompanyId,
-                          info, error);
+                          info, reply);
     program().company.WebServerUrl = info.Subdomain;
     for (int row = 0; row < pictures->rowCount(); ++row) {
         const QString table = pictures->text(row, 0), id = pictures->text(row, 1),
@@ -139,7 +139,8 @@ QString ProcessTools::copyPictures(const QString &former, const QString &now) co
         const QString picture =
             modMain::DownloadImage(modCommon::JoinKeyParts(table, former + id.sliced(now.size()), type));
         if (picture.isEmpty() ||
-            !modMain::UploadFile(picture, modCommon::JoinKeyParts(table, id, type), error))
+            !modMain::UploadFile(picture, modCommon::JoinKeyParts(table, id, type), reply) ||
+            !reply.startsWith("[0]"_L1)) // names with a slash are refused, for instance
             return missing;
     }
     return {};

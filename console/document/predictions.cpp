@@ -18,13 +18,21 @@ QStringList allMachines() {
     return database::query(u"SELECT Id FROM z9mach"_s)->texts(0);
 }
 
+// What was recorded in the last months, and what is history by now.
+QString recorded(const QString &columns, const QString &table, const QString &condition) {
+    const QString question = u"SELECT %1 FROM %2 WHERE %3"_s;
+    return question.arg(columns, table, condition) + u" UNION ALL "_s +
+           question.arg(columns, table + u"_h"_s, condition);
+}
+
 // Moments of the failures by machine and cause
 using Failures = std::map<std::pair<QString, QString>, QStringList>;
 
 Failures failuresBetween(const QStringList &machines, const QString &from, const QString &to) {
     Failures failures;
-    const auto rows = database::query(u"SELECT MachDate,Id_TU FROM z9tstu_h WHERE %1 ORDER BY MachDate"_s.arg(
-        machineRanges(machines, from, StampAfter(to, 1))));
+    const auto rows = database::query(
+        recorded(u"MachDate,Id_TU"_s, u"z9tstu"_s, machineRanges(machines, from, StampAfter(to, 1))) +
+        u" ORDER BY MachDate"_s);
     for (int row = 0; row < rows->rowCount(); ++row)
         failures[{WithoutStamp(rows->text(row, 0)), rows->text(row, 1)}] << StampOf(rows->text(row, 0));
     return failures;
@@ -34,9 +42,9 @@ int countFailures(const QString &from, const QString &to) {
     const QStringList machines = allMachines();
     if (machines.isEmpty())
         return 0;
-    return database::query(u"SELECT COUNT(*) FROM z9tstu_h JOIN z9tius ON z9tius.Id=z9tstu_h.Id_TU WHERE "
-                           "TUType=3 AND "_s +
-                           machineRanges(machines, from, StampAfter(to, 1)))
+    return database::query(
+               u"SELECT COUNT(*) FROM (%1) AS stops JOIN z9tius ON z9tius.Id=Id_TU WHERE TUType=3"_s.arg(
+                   recorded(u"Id_TU"_s, u"z9tstu"_s, machineRanges(machines, from, StampAfter(to, 1)))))
         ->text(0, 0)
         .toInt();
 }
@@ -44,10 +52,10 @@ int countFailures(const QString &from, const QString &to) {
 } // namespace
 
 PredictionReport verifyPredictions(const QString &start, const QString &end, int validMinutes) {
-    const auto rows =
-        database::query(u"SELECT MachDate,Id_TU FROM z9envi_h WHERE Notify=0 AND Created>=? AND "
-                        "Created<? ORDER BY MachDate,Id"_s,
-                        {start, end});
+    const auto rows = database::query(
+        recorded(u"MachDate,Id_TU,Id"_s, u"z9envi"_s,
+                 u"Notify=0 AND Created>=%1 AND Created<%2"_s.arg(sqlText(start), sqlText(end))) +
+        u" ORDER BY MachDate,Id"_s);
     PredictionReport report;
     QStringList machines;
     for (int row = 0; row < rows->rowCount(); ++row) {

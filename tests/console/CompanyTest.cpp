@@ -56,6 +56,8 @@ TEST_F(CompanyTest, SomebodyCanLogInAndRecord) {
             << "monitors that can't be changed as they are";
         const QString pass = columnTexts({.table = u"Pers"_s, .where = u"Id='ANN'"_s}, "Pass").value(0);
         EXPECT_EQ(pass, CSHA256::SHA256(u"Sesam0pen"_s));
+        EXPECT_EQ(columnTexts({.table = u"Conf"_s, .where = u"INSTR(Val,'Sesam0pen')"_s}, "Var"),
+                  QStringList());
         ASSERT_TRUE(VarnekUti::ChangeSessionPerson(u"ANN"_s, u"Sesam0pen"_s));
         EXPECT_TRUE(CurrentPerson().IsAdmin());
         const QString machine = program().person.Processes.section(u',', 0, 0);

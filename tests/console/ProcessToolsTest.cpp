@@ -71,6 +71,9 @@ TEST_F(ProcessToolsTest, RenameTakesThePictureAlong) {
     EXPECT_FALSE(modMain::DownloadImage(u"Mach_PRESS_png"_s).isEmpty());
     press("cmdRenameProcessId", {u"Yes"_s, u"OK"_s});
     EXPECT_EQ(messages[1], u"Operation was aborted. Error: Process id m1 was not found."_s);
+    enter(u"press"_s, u"hall/1"_s);
+    press("cmdRenameProcessId", {u"Yes"_s});
+    EXPECT_EQ(status(), u"Process PRESS has the id HALL/1 now. Its pictures could not be copied."_s);
 }
 
 TEST_F(ProcessToolsTest, CopyAndDeleteAskFirstAndTellWhatFailed) {

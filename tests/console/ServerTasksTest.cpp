@@ -195,7 +195,8 @@ TEST_F(ServerTasksTest, ComparesPredictionsWithWhatHappened) {
         u"INSERT INTO z9mach (Id) VALUES ('M1'),('M2');INSERT INTO z9tius (Id,TUType) VALUES "
         "('JAM',3),('OIL',3),('PRO',0);"
         "INSERT INTO z9tstu_h (Id,MachDate,Id_TU) VALUES ('A','M120240105100000','JAM'),"
-        "('B','M220240105120000','OIL'),('C','M120240105130000','PRO'),('D','M220240301000000','OIL');"
+        "('B','M220240105120000','OIL');INSERT INTO z9tstu (Id,MachDate,Id_TU) VALUES "
+        "('C','M120240105130000','PRO'),('D','M220240301000000','OIL');"
         // Two find the same failure; one is foreseen twice and never comes; one comes too early; one was
         // told.
         "INSERT INTO z9envi_h (Id,MachDate,Id_TU,Created,Notify) VALUES "
@@ -210,6 +211,13 @@ TEST_F(ServerTasksTest, ComparesPredictionsWithWhatHappened) {
     EXPECT_EQ(report.failures, 1) << "from the first predicted moment on";
     EXPECT_EQ(report.from + u' ' + report.to, u"20240105103000 20240105170001"_s);
     EXPECT_EQ(verifyPredictions(u"20240106000000"_s, u"20250106000000"_s, 300).predicted, 0);
+
+    // Of the last months
+    company.run(u"INSERT INTO z9envi (Id,MachDate,Id_TU,Created,Notify) VALUES "
+                "('7','M220240301010000','OIL','20240229230000',0)"_s);
+    const PredictionReport latest = verifyPredictions(u"20240201000000"_s, u"20240302000000"_s, 300);
+    EXPECT_EQ(latest.predicted, 1);
+    EXPECT_EQ(latest.successes, 1);
 }
 
 TEST_F(ServerTasksTest, BringsTheNewestUpdaterIntoTheInstallation) {
