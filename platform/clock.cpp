@@ -1,5 +1,6 @@
 #include "platform/clock.h"
 
+#include <QHash>
 #include <atomic>
 #include <chrono>
 #include <ctime>
@@ -16,6 +17,23 @@ std::atomic<qint64> frozenTicks = 0;
 qint64 realTicks() {
     using namespace std::chrono;
     return duration_cast<milliseconds>(steady_clock::now().time_since_epoch()).count();
+}
+
+// Of the computer's zone at a wall-clock time, in seconds: the former one in the hour that comes twice, and
+// in the one that is skipped.
+qint64 offsetAt(const QDateTime &wallClock) {
+    constexpr int halfHour = 1800;
+    thread_local QHash<qint64, qint64> known; // to find it out reads a file each time
+    const qint64 begin = wallClock.toSecsSinceEpoch() / halfHour * halfHour;
+    if (const auto kept = known.constFind(begin); kept != known.cend())
+        return *kept;
+    const auto offsetOf = [](qint64 moment) {
+        return qint64(QDateTime::fromSecsSinceEpoch(moment).offsetFromUtc());
+    };
+    constexpr int day = 24 * 3600;
+    const qint64 before = offsetOf(begin - day), after = offsetOf(begin + day);
+    const bool hasChanged = offsetOf(begin - before) != before && offsetOf(begin - after) == after;
+    return known[begin] = hasChanged ? after : before;
 }
 
 } // namespace
@@ -38,6 +56,10 @@ bool isTimeRepeated(const QDateTime &moment) {
     constexpr int hour = 3600;
     const QDateTime local = moment.toLocalTime();
     return !frozen && local.addSecs(-hour).offsetFromUtc() > local.offsetFromUtc();
+}
+
+qint64 secondsBetween(const QDateTime &from, const QDateTime &to) {
+    return from.secsTo(to) - (offsetAt(to) - offsetAt(from));
 }
 
 int millisecondsToday() {

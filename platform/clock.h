@@ -10,6 +10,9 @@ namespace clockwork {
 QDateTime localNow();
 // Whether that time is shown for the second time at a moment, since summer time has just ended.
 bool isTimeRepeated(const QDateTime &moment = QDateTime::currentDateTimeUtc());
+// What has passed from one wall-clock time to another. A night is an hour shorter or longer when the clocks
+// change in it.
+qint64 secondsBetween(const QDateTime &from, const QDateTime &to);
 // Milliseconds since local midnight, by the computer's clock.
 int millisecondsToday();
 // Milliseconds of a counter that never jumps: for waits, time-outs and idle times.

@@ -5,6 +5,7 @@
 #include "core/db/keyRange.h"
 #include "data/machine/Tius.h"
 #include "data/record/Tstu.h"
+#include "platform/clock.h"
 #include "station/Settings.h"
 #include "station/database.h"
 #include "station/machineFigures.h"
@@ -31,7 +32,7 @@ struct Cause {
                 secondsBetween += sinceLast;
             last = start;
         }
-        secondsStanding += start.secsTo(end);
+        secondsStanding += clockwork::secondsBetween(start, end);
         lastEnd = end;
     }
     double meanBetween() const { return modCommon::SafeDivide(double(secondsBetween), count - 1); }
@@ -59,12 +60,12 @@ public:
             if (end <= begin)
                 continue;
             if (made == product)
-                seconds += begin.secsTo(std::min(end, to));
+                seconds += clockwork::secondsBetween(begin, std::min(end, to));
             begin = end;
             if (begin >= to)
                 return seconds;
         }
-        return seconds + (at(to) == product ? begin.secsTo(to) : 0);
+        return seconds + (at(to) == product ? clockwork::secondsBetween(begin, to) : 0);
     }
 
 private:
@@ -84,7 +85,7 @@ std::map<QString, Causes> causesOf(const QString &machine, const QHash<QString, 
         const QDateTime start = VarnekUtiCommon::StampToDate(period.StartTime());
         const QDateTime end = period.EndTime.isEmpty() ? now : VarnekUtiCommon::StampToDate(period.EndTime);
         Cause &cause = causes[{}][period.Id_TU];
-        cause.add(start, end, cause.lastEnd.secsTo(start));
+        cause.add(start, end, clockwork::secondsBetween(cause.lastEnd, start));
         if (const QString product = products.at(cause.last); !product.isEmpty()) {
             Cause &own = causes[product][period.Id_TU];
             own.add(start, end, own.count > 0 ? products.seconds(product, own.lastEnd, start) : 0);

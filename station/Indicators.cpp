@@ -63,10 +63,10 @@ QDateTime yesterdayAt(const QDateTime &now) {
 // What pieces and states count as may be corrected, too. By machine; the empty one stands for all.
 QHash<QString, QString> sumsOfStandards() {
     const auto rows = database::query(
-        u"SELECT LEFT(Id,LOCATE('-',Id)-1),SUM(CRC32(CONCAT_WS('-',Id,CycleT,CycleQ))) FROM z9mtp2 GROUP BY "
-        u"1 "
-        "UNION ALL SELECT '',CONCAT((SELECT SUM(CRC32(CONCAT_WS('-',Id,TUType))) FROM z9tius),'-',"
-        "(SELECT SUM(CRC32(CONCAT_WS('-',Id,ProdType))) FROM z9prod))"_s);
+        u"SELECT LEFT(Id,LOCATE('-',Id)-1),SUM(CRC32(CONCAT_WS('-',Id,CycleT,CycleQ,Id_Calc))) FROM z9mtp2 "
+        "GROUP BY 1 UNION ALL SELECT '',CONCAT_WS('-',(SELECT SUM(CRC32(CONCAT_WS('-',Id,TUType))) FROM "
+        "z9tius),(SELECT SUM(CRC32(CONCAT_WS('-',Id,ProdType))) FROM z9prod),"
+        "(SELECT SUM(CRC32(CONCAT_WS('-',Id,Vars,Alg))) FROM z9calc))"_s);
     QHash<QString, QString> sums;
     for (int row = 0; row < rows->rowCount(); ++row)
         sums.insert(rows->text(row, 0), rows->text(row, 1));

@@ -5,6 +5,7 @@
 #include "core/common/modCommon.h"
 #include "data/machine/Tius.h"
 #include "data/people/Shif.h"
+#include "platform/clock.h"
 #include "platform/regional.h"
 #include "station/WebPages.h"
 #include "station/database.h"
@@ -36,7 +37,7 @@ public:
             const QDateTime end = period.EndTime.isEmpty()
                                       ? m_now
                                       : std::min(m_now, VarnekUtiCommon::StampToDate(period.EndTime));
-            seconds[period.Id_TU] += std::max<qint64>(0, begin.secsTo(end));
+            seconds[period.Id_TU] += std::max<qint64>(0, clockwork::secondsBetween(begin, end));
         }
         return seconds;
     }

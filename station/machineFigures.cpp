@@ -4,9 +4,12 @@
 #include "core/db/keyRange.h"
 #include "core/db/requireAnswer.h"
 #include "core/localstore/VarnecPDB.h"
+#include "data/fields/Calcs.h"
+#include "data/fields/fieldCalculations.h"
 #include "data/machine/Mapr.h"
 #include "data/machine/Mtp2.h"
 #include "data/machine/Tius.h"
+#include "platform/clock.h"
 #include "station/Settings.h"
 #include "station/database.h"
 
@@ -43,13 +46,14 @@ QList<Tstu> periods(const QString &machine, const QString &from, const QString &
 // In this order of tables: the server would rather begin with each product's records of all machines.
 static QList<Record> recordsOf(const QString &table, const QString &range) {
     QList<Record> found;
-    const auto rows =
-        database::query(u"SELECT STRAIGHT_JOIN RIGHT(r.MachDate,14),r.QT,r.Id_Prod,p.ProdType,r.PN FROM %1 r "
-                        u"JOIN z9prod p ON "
-                        "p.Id=r.Id_Prod WHERE %2"_s.arg(table, range));
+    const auto rows = database::query(
+        u"SELECT STRAIGHT_JOIN RIGHT(r.MachDate,14),r.QT,r.Id_Prod,p.ProdType,r.PN,r.Id FROM %1 r "
+        u"JOIN z9prod p ON "
+        "p.Id=r.Id_Prod WHERE %2"_s.arg(table, range));
     for (int row = 0; row < rows->rowCount(); ++row)
         found.append({VarnekUtiCommon::StampToDate(rows->text(row, 0)), rows->text(row, 1).toDouble(),
-                      rows->text(row, 2), rows->text(row, 4), rows->text(row, 3) == u"0"_s});
+                      rows->text(row, 2), rows->text(row, 4), rows->text(row, 5),
+                      rows->text(row, 3) == u"0"_s});
     return found;
 }
 
@@ -70,22 +74,19 @@ static double cycleOf(const Mach &machine) {
     return modCommon::SafeDivide(machine.CycleT, machine.CycleQ);
 }
 
-// Of the version that was in force then, else the machine's own.
-static double standardAt(const Mach &machine, const Record &record, const QString &state) {
-    static VarnecPDB::Kept<QHash<QString, double>> known({u"MTP2"_s});
-    const QString id =
-        Mtp2::GetId(machine.Id, state, record.product, VarnekUtiCommon::DateToStamp(record.when));
-    const auto seconds = known.now();
-    double found = 0;
-    if (const auto kept = seconds->constFind(id); kept != seconds->constEnd()) {
-        found = *kept;
-    } else if (Mtp2 standard; !id.isEmpty() && standard.GetRecordById(id)) {
-        found = modCommon::SafeDivide(standard.CycleT, standard.CycleQ);
-        seconds->insert(id, found);
-    } else {
+// The version that was in force then; empty when there is none.
+static Mtp2 standardAt(const QString &machine, const Record &record, const QString &state) {
+    static VarnecPDB::Kept<QHash<QString, Mtp2>> known({u"MTP2"_s});
+    const QString id = Mtp2::GetId(machine, state, record.product, VarnekUtiCommon::DateToStamp(record.when));
+    const auto standards = known.now();
+    if (const auto kept = standards->constFind(id); kept != standards->constEnd())
+        return *kept;
+    Mtp2 standard;
+    if (!id.isEmpty() && standard.GetRecordById(id))
+        standards->insert(id, standard);
+    else
         requireAnswer();
-    }
-    return found > 0 ? found : cycleOf(machine);
+    return standard;
 }
 
 // Seconds a piece of the machine's orders that have a cycle of their own.
@@ -108,6 +109,45 @@ static QHash<QString, double> cyclesOf(const QString &machine, const QList<Recor
             cycles.insert(rows->text(row, 0), rows->text(row, 1).toDouble());
     }
     return cycles;
+}
+
+// By the formula of the standard: it goes before the order's cycle where the fields of the record have one.
+static void calculate(const Mach &machine, const Mtp2 &standard, const QList<Record *> &records,
+                      const QHash<QString, double> &cyclesOfOrders) {
+    Calcs formula;
+    record::loadById(standard.Id_Calc, formula);
+    requireAnswer();
+    if (formula.Alg.isEmpty())
+        return;
+    QStringList ids;
+    for (const Record *record : records)
+        ids << record->id;
+    const modFields::KeepFieldSet callers;
+    modFields::LoadOwnerFieldDefs(u"ProF"_s, standard.Product(), standard.Id, modFields::AllKinds,
+                                  machine.Id);
+    requireAnswer();
+    const FieldSet definitions = modFields::fields();
+    const bool mayBeHistory = VarnekUtiCommon::DateToStamp(records.first()->when) < startOfLiveRecords();
+    const auto live = modFields::ReadFieldValuesOf(ids, definitions, u"ProF"_s, u"PrFi"_s);
+    const auto old =
+        modFields::ReadFieldValuesOf(mayBeHistory ? ids : QStringList(), definitions, u"ProF"_s, u"PrFi_h"_s);
+    for (Record *record : records) {
+        FieldSet &fields = modFields::fields() = live.value(record->id);
+        const FieldSet former = old.value(record->id, fields);
+        for (qsizetype i = 0; i < fields.size(); ++i) {
+            if (fields[i].ValueTexts.isEmpty())
+                fields[i] = former[i];
+        }
+        modFields::FoundCycle cycle{.cycleTime = standard.CycleT, .cycleQuantity = standard.CycleQ};
+        const double rate =
+            modFields::CalculateFieldValues({.machine = machine.Id,
+                                             .dateTime = VarnekUtiCommon::DateToStamp(record->when),
+                                             .variables = formula.Vars,
+                                             .formula = formula.Alg},
+                                            cycle);
+        if (cycle.bothKnown || !cyclesOfOrders.contains(record->order))
+            record->secondsPerPiece = rate > 0 ? 1 / rate : cycleOf(machine);
+    }
 }
 
 // The state in which the machine produced last before a moment.
@@ -133,6 +173,7 @@ QList<Record> records(const Mach &machine, const QList<Tstu> &periods, const QHa
     };
     auto period = periods.begin();
     QString state;
+    QHash<QString, std::pair<Mtp2, QList<Record *>>> calculated; // by standard
     if (!found.isEmpty() && (periods.isEmpty() || !isProduction(periods.first())))
         state = productionBefore(machine.Id, from);
     for (Record &record : found) {
@@ -142,10 +183,18 @@ QList<Record> records(const Mach &machine, const QList<Tstu> &periods, const QHa
             if (isProduction(*period))
                 state = period->Id_TU;
         }
-        if (record.isGood)
-            record.secondsPerPiece = cycles.contains(record.order) ? cycles.value(record.order)
-                                                                   : standardAt(machine, record, state);
+        if (!record.isGood)
+            continue;
+        const Mtp2 standard = standardAt(machine.Id, record, state);
+        const double seconds = modCommon::SafeDivide(standard.CycleT, standard.CycleQ);
+        record.secondsPerPiece = cycles.value(record.order, seconds > 0 ? seconds : cycleOf(machine));
+        if (!standard.Id_Calc.isEmpty()) {
+            calculated[standard.Id].first = standard;
+            calculated[standard.Id].second << &record;
+        }
     }
+    for (const auto &[standard, records] : std::as_const(calculated))
+        calculate(machine, standard, records, cycles);
     return found;
 }
 
@@ -176,10 +225,13 @@ double possibleIn(const Mach &machine, const QList<Record> &records, const QDate
         if (!record->isGood)
             continue;
         const QDateTime until = std::min(record->when, end);
-        pieces += modCommon::SafeDivide(double(since.secsTo(until)), record->secondsPerPiece);
+        pieces +=
+            modCommon::SafeDivide(double(clockwork::secondsBetween(since, until)), record->secondsPerPiece);
         since = until;
     }
-    return since < end ? pieces + modCommon::SafeDivide(double(since.secsTo(end)), seconds) : pieces;
+    return since < end
+               ? pieces + modCommon::SafeDivide(double(clockwork::secondsBetween(since, end)), seconds)
+               : pieces;
 }
 
 Standard::Standard(const Mach &machine)
@@ -205,17 +257,15 @@ Sums sums(const Mach &machine, const QList<Tstu> &periods, const QHash<QString, 
     const QString last = VarnekUtiCommon::DateToStamp(end);
     for (auto at = periodAt(periods, begin); at != periods.end() && at->StartTime() < last; ++at) {
         const Tstu &period = *at;
+        const QDateTime since = std::max(VarnekUtiCommon::StampToDate(period.StartTime()), begin);
         const QDateTime until = period.EndTime.isEmpty() ? end : VarnekUtiCommon::StampToDate(period.EndTime);
-        const qint64 part =
-            std::max(VarnekUtiCommon::StampToDate(period.StartTime()), begin).secsTo(std::min(until, end));
+        const qint64 part = clockwork::secondsBetween(since, std::min(until, end));
         const int type = types.value(period.Id_TU, Tius::Failure);
         if (part <= 0 || type > Tius::Unscheduled)
             continue;
         sums.seconds[size_t(type)] += double(part);
-        if (type < Tius::Unscheduled) {
-            const QDateTime since = std::max(VarnekUtiCommon::StampToDate(period.StartTime()), begin);
-            sums.possiblePieces += possibleIn(machine, records, since, since.addSecs(part));
-        }
+        if (type < Tius::Unscheduled)
+            sums.possiblePieces += possibleIn(machine, records, since, std::min(until, end));
         if (type != Tius::Failure)
             continue;
         sums.failures += !failure || failure->Id_TU != period.Id_TU || failure->EndTime != period.StartTime();

@@ -50,6 +50,7 @@ struct Record {
     double quantity = 0;
     QString product;
     QString order; // its number
+    QString id;
     bool isGood = false;
     double secondsPerPiece = 0; // 0: not asked for
 };
@@ -62,7 +63,7 @@ Targets targetsOf(const Mach &machine);
 QList<Tstu> periods(const QString &machine, const QString &from, const QString &to);
 QList<Record> records(const QString &machine, const QString &from, const QString &to = {});
 // The same with the seconds that each piece may take: by its order, or by the standard that the product had
-// in the state of that moment, or else by the machine.
+// in the state of that moment, or else by the machine. A standard's formula goes before them.
 QList<Record> records(const Mach &machine, const QList<Tstu> &periods, const QHash<QString, int> &types,
                       const QString &from, const QString &to = {});
 // Before that moment nothing changes any more, but for rare corrections. Records may be history up to then.

@@ -5,6 +5,7 @@
 #include "platform/clock.h"
 #include "station/Indicators.h"
 #include "station/Settings.h"
+#include "tests/support/InZone.h"
 #include "tests/support/ScratchDatabase.h"
 
 using namespace Qt::StringLiterals;
@@ -64,6 +65,43 @@ TEST_F(MachineFiguresTest, PiecesAreJudgedByWhatHeldWhenTheyWereMade) {
     EXPECT_DOUBLE_EQ(speedAt(u"0805"_s, u"0810"_s), 1.5);
     EXPECT_DOUBLE_EQ(speedAt(u"0810"_s, u"0815"_s), 3);
     EXPECT_DOUBLE_EQ(speedAt(u"0900"_s, u"0905"_s), 2);
+}
+
+// A piece takes as long as its record says, also after months.
+TEST_F(MachineFiguresTest, FormulasTellHowLongPiecesTake) {
+    database().run(
+        u"INSERT INTO z9calc (Id,Vars,Alg) VALUES ('C','LENGTH,CYCLET,CYCLEQ','1/(\"LENGTH\"*\"CYCLET\")'),"
+        "('HALF','WEIGHT','1/\"WEIGHT\"');"
+        "INSERT INTO z9prod (Id,ProdType) VALUES ('D',0),('E',0);"
+        "INSERT INTO z9mtp2 (Id,CycleT,CycleQ,Id_Calc) VALUES ('M1-PRO-D-20200101000000',2,1,'C'),"
+        "('M1-PRO-E-20200101000000',2,1,'HALF');"
+        "INSERT INTO z9prof (Id,Id2,Var) VALUES ('L','M1-PRO-D-20200101000000','LENGTH'),('W','E','WEIGHT');"
+        "INSERT INTO z9prfi (Id,Id2,Id_Field,Val) VALUES "
+        "('1','20240515080500','L','5'),('2','20240515081000','L','10'),('3','20240515082000','W','40');"
+        "INSERT INTO z9prfi_h (Id,Id2,Id_Field,Val) VALUES ('4','20231201050000','L','2.5')"_s);
+    state(u"z9tstu_h"_s, u"20231201000000"_s, u"20231201100000"_s, u"PRO"_s);
+    state(u"z9tstu"_s, u"20240515080000"_s, {}, u"PRO"_s);
+    made(u"z9tspr_h"_s, u"20231201050000"_s, u"D"_s);
+    made(u"z9tspr"_s, u"20240515080500"_s, u"D"_s);
+    made(u"z9tspr"_s, u"20240515081000"_s, u"D"_s, u"OWN"_s);
+    made(u"z9tspr"_s, u"20240515081500"_s, u"D"_s); // nobody has measured it
+    made(u"z9tspr"_s, u"20240515082000"_s, u"E"_s);
+    made(u"z9tspr"_s, u"20240515082500"_s, u"E"_s, u"OWN"_s);
+    QList<double> seconds;
+    const QList<Tstu> periods = machineFigures::periods(machine.Id, u"20231201"_s, u"20240515120000"_s);
+    for (const auto &record :
+         machineFigures::records(machine, periods, {{u"PRO"_s, Tius::Production}}, u"20231201"_s))
+        seconds << std::round(record.secondsPerPiece * 100) / 100;
+    EXPECT_EQ(seconds, QList<double>({5, 10, 20, 30, 40, 15}));
+}
+
+// Nobody works in the hour that is skipped, and all do in the one that comes twice.
+TEST_F(MachineFiguresTest, NightsInWhichTheClocksChangeHaveTheirOwnLength) {
+    const InZone withSummerTime;
+    state(u"z9tstu"_s, u"20310329220000"_s, u"20310330060000"_s, u"PRO"_s);
+    state(u"z9tstu"_s, u"20311025220000"_s, u"20311026060000"_s, u"PRO"_s);
+    EXPECT_EQ(figures(u"20310329220000"_s, u"20310330060000"_s).base, 7 * 3600);
+    EXPECT_EQ(figures(u"20311025220000"_s, u"20311026060000"_s).base, 9 * 3600);
 }
 
 TEST_F(MachineFiguresTest, HistoryCounts) {
