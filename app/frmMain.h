@@ -317,7 +317,7 @@ private:
     void ReselectTreeNode();
     void treeNodePressed(ui::TreeNode *node);
     void treeNodeOpened(const ui::TreeNode *node);
-    void treeReleased(int button);
+    void treeReleased(int button, double x, double y);
     void keepOpen(const ui::TreeNode *node, bool open);
     void ShowTreeMenu(const QString &id, bool isArea);
     QSet<QString> areaActions(const QString &id) const; // entries of the menu

@@ -229,7 +229,9 @@ void frmMain::connectControls() {
     }
     connect(treMain, &ui::Tree::nodeClicked, this, &frmMain::treeNodePressed);
     connect(treMain, &ui::Tree::nodeOpened, this, &frmMain::treeNodeOpened);
-    connect(treMain, &ui::Widget::mouseReleased, this, &frmMain::treeReleased);
+    connect(treMain, &ui::Widget::mouseReleased, this,
+            [this](int button, int, double x, double y) { treeReleased(button, x, y); });
+    treMain->setHoldIsRightButton(true);
     connect(treMain, &ui::Tree::expanded, this, [this](ui::TreeNode *node) { keepOpen(node, true); });
     connect(treMain, &ui::Tree::collapsed, this, [this](ui::TreeNode *node) { keepOpen(node, false); });
     for (ui::PictureBox *picture : picMain)

@@ -97,8 +97,10 @@ void frmMain::screenPressed(Screen screen) {
 
 void frmMain::openScreen(Screen screen, const QString &machine, const SignalRoles &waiting,
                          const QString &area) {
-    if (!screenButton(screen)->enabled())
+    if (!screenButton(screen)->enabled()) { // a machine's sign leads here, too
+        VarnekLan::ShowMessage(u"NeedRole"_s);
         return;
+    }
     const ui::WaitCursor wait(this);
     if (tellDatabaseAway())
         return;

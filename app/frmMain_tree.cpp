@@ -105,9 +105,16 @@ void frmMain::treeNodeOpened(const ui::TreeNode *node) {
         SelectProcess(node->tag());
 }
 
-void frmMain::treeReleased(int button) {
-    if (const ui::TreeNode *node = treMain->selectedItem(); node && button == ui::RightButton)
-        RightClickTarget(node->tag(), modGUI_Uti::IsMachineNode(node));
+// The menu is that of the node below the pointer, which is marked; beside them, that of the window.
+void frmMain::treeReleased(int button, double x, double y) {
+    if (button != ui::RightButton)
+        return;
+    ui::TreeNode *node = treMain->nodeAt(x, y);
+    if (!node)
+        return RightClickWindow();
+    node->setSelected(true);
+    treeNodePressed(node);
+    RightClickTarget(node->tag(), modGUI_Uti::IsMachineNode(node));
 }
 
 // --- The menu of an area or machine

@@ -261,7 +261,10 @@ TEST_F(MainViewsTest, MenuOffersWhatIsPossible) {
     ASSERT_TRUE(hand::waitUntil([&] { return tree.isVisible() && tree.count() > 5; }));
     const auto offered = [&](const QString &key) {
         QStringList texts;
-        tree.item(key)->setSelected(true);
+        tree.item(key)->ensureVisible();
+        int y = 0;
+        while (y < tree.height() && tree.nodeAt(0, y) != tree.item(key))
+            ++y;
         QTimer::singleShot(0, [&] {
             QWidget *menu = QApplication::activePopupWidget();
             const auto actions = menu ? menu->actions() : QList<QAction *>();
@@ -272,7 +275,8 @@ TEST_F(MainViewsTest, MenuOffersWhatIsPossible) {
             if (menu)
                 menu->close();
         });
-        emit tree.mouseReleased(ui::RightButton, 0, 1, 1);
+        hand::click(tree, {tree.width() / 2, y + 5}, Qt::RightButton);
+        EXPECT_EQ(tree.selectedItem(), tree.item(key)) << "the menu is that of what is marked";
         return texts;
     };
     const auto text = [](const char *key) { return VarnekLan::TranslateText(QLatin1String(key)); };
