@@ -144,7 +144,8 @@ private:
     void connectTree();
     void fillTree();
     void readPlantAgain();
-    void nodeClicked(const ui::TreeNode *node);
+    void chooseArea(const ui::TreeNode *node);
+    void showMachine(const ui::TreeNode *node);
     void EnableTreeMenu(const ui::TreeNode *node);
     enum TreeAction { DeleteNode = 1, AuthorizePersons = 2, CreateBaseline = 3, Synchronize = 5 };
     void RunTreeAction(TreeAction action);

@@ -71,7 +71,8 @@ std::optional<modMain::Choice> askPersons(const plantActions::Scope &scope, cons
 } // namespace
 
 void frmSchedule::connectTree() {
-    connect(treMain, &ui::Tree::nodeClicked, this, &frmSchedule::nodeClicked);
+    connect(treMain, &ui::Tree::nodeClicked, this, &frmSchedule::chooseArea);
+    connect(treMain, &ui::Tree::nodeOpened, this, &frmSchedule::showMachine);
     connect(treMain, &ui::Tree::expanded, this, [this](const ui::TreeNode *node) {
         const QString key = node->key().toUpper();
         if (!m_openNodes.contains(key))
@@ -119,18 +120,18 @@ void frmSchedule::EnableTreeMenu(const ui::TreeNode *node) {
     entries[Synchronize - 1]->setEnabled(hasErp && node && !node->parent());
 }
 
-// An area becomes the filter, a machine shows its orders.
-void frmSchedule::nodeClicked(const ui::TreeNode *node) {
+// It becomes the filter.
+void frmSchedule::chooseArea(const ui::TreeNode *node) {
     const qsizetype line = m_lines.indexOf(areaOf(node));
-    if (!modGUI_Uti::IsMachineNode(node)) {
-        if (line >= 0)
-            cmbLine->setListIndex(int(line));
-        return;
-    }
-    if (!ApplyPendingChanges(DropsDeclined))
+    if (!modGUI_Uti::IsMachineNode(node) && line >= 0)
+        cmbLine->setListIndex(int(line));
+}
+
+void frmSchedule::showMachine(const ui::TreeNode *node) {
+    if (!modGUI_Uti::IsMachineNode(node) || !ApplyPendingChanges(DropsDeclined))
         return;
     const QString machine = node->tag();
-    cmbLine->setListIndex(int(std::max<qsizetype>(line, 0)));
+    cmbLine->setListIndex(std::max(0, int(m_lines.indexOf(areaOf(node)))));
     cmbMachine->setListIndex(std::max(0, int(m_machines.indexOf(machine))));
     ShowView(m_mainView);
     ViewRefresh();

@@ -352,7 +352,9 @@ TEST_F(PlanTest, LeadsFromTheTreeToTheOrdersOfAMachine) {
     emit tree.nodeClicked(area);
     EXPECT_EQ(hand::control<ui::ComboBox>(form, u"cmbLine"_s).text(), u"L1-Hall"_s);
     EXPECT_EQ(grid().rows(), 0);
-    emit tree.nodeClicked(machine);
+    emit tree.nodeClicked(machine); // the arrow keys pass it
+    EXPECT_EQ(grid().rows(), 0);
+    emit tree.nodeOpened(machine);
     EXPECT_EQ(column(sche::ColId), u"O3"_s);
 }
 
