@@ -188,6 +188,16 @@ void frmSchedule::connectControls() {
         if (m_orders.grid()->mouseRow() >= 0)
             rowClicked();
     });
+    // Keys mark what they reach, as a press does.
+    connect(m_orders.grid(), &ui::Widget::keyPressed, this, [this](int &, int shift) {
+        m_selection.BolCtrlDown = false;
+        m_selection.BolShiftDown = shift == ui::ShiftKey;
+    });
+    connect(m_orders.grid(), &ui::DrawGrid::rowChanged, this, [this] {
+        if (m_orders.grid()->isMovedByKeys() && !chkMultiselect->isTicked() && !m_isSelecting &&
+            !m_isChanging)
+            rowClicked();
+    });
     connect(m_orders.grid(), &ui::Widget::doubleClicked, this, [this] { openOrder(false); });
     connect(mshScheIssues, &ui::Widget::clicked, this, &frmSchedule::issuePressed);
 }

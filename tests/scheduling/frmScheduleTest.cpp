@@ -311,6 +311,20 @@ TEST_F(PlanTest, OrdersOfOnePriorityChangePlaces) {
     expect({0, 2, 1});
 }
 
+// The buttons mean what is seen to be chosen.
+TEST_F(PlanTest, KeysChooseOrdersInTheList) {
+    form.ShowIt({.line = u"L1"_s});
+    search();
+    const auto marked = [this] { return form.findChild<OrderList *>()->markedOrders(); };
+    hand::key(grid(), Qt::Key_Home);
+    EXPECT_EQ(marked(), QStringList(u"O1"_s));
+    hand::key(grid(), Qt::Key_Down);
+    EXPECT_EQ(marked(), QStringList(u"O2"_s));
+    EXPECT_EQ(chart().rowData(chart().firstSelected()), u"O2"_s);
+    hand::key(grid(), Qt::Key_Up, Qt::ShiftModifier);
+    EXPECT_EQ(marked(), QStringList({u"O1"_s, u"O2"_s}));
+}
+
 TEST_F(PlanTest, ReleasesOrdersOrAsksWhoMay) {
     form.ShowIt({.line = u"L1"_s});
     search();
