@@ -135,7 +135,7 @@ private:
     bool CopyRouteToOrder(bool &copied);
     bool ApplyFirstRouteStep();
     void applyStep(const Rost &step, const QString &machine);
-    void ExplodeRoute();
+    void ExplodeRoute(double target);
 
     ui::Label *lblOrderActive = nullptr;
     ui::TextBox *txtOrderId = nullptr;

@@ -17,6 +17,8 @@
 #include "scheduling/frmScheduleEdit.h"
 #include "scheduling/periodProduction.h"
 
+#include <QScopeGuard>
+
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -53,6 +55,25 @@ QString machineOf(const Rost &step) {
     return step.Id_Line.isEmpty() ? step.Id_Mach : freeMachineOf(step.Id_Line);
 }
 
+// Alternatives have one number and share its work; whole pieces stay whole.
+double partOf(double target, const QList<Rost> &steps, qsizetype place) {
+    double before = 0, all = 0;
+    for (qsizetype i = 0; i < steps.size(); ++i) {
+        if (steps[i].Step != steps[place].Step)
+            continue;
+        before += i < place ? steps[i].Workload : 0;
+        all += steps[i].Workload;
+    }
+    const double own = steps[place].Workload;
+    if (all <= own)
+        return target;
+    const auto until = [&](double workload) {
+        const double part = target * workload / all;
+        return target == std::floor(target) ? std::round(part) : part;
+    };
+    return until(before + own) - until(before);
+}
+
 } // namespace
 
 void frmScheduleEdit::accept() {
@@ -60,7 +81,16 @@ void frmScheduleEdit::accept() {
         return;
     settleEntries();
     bool explode = false;
-    if (!confirmStartAndEnd() || !confirmOrderId() || !ConfirmRoute(explode) || !ValidateOrder())
+    if (!confirmStartAndEnd() || !confirmOrderId() || !ConfirmRoute(explode))
+        return;
+    const double target = m_target.in(share());
+    const auto whole = qScopeGuard([&] { // whoever is stopped goes on with what was typed
+        if (explode)
+            m_target.show(target, share(), AllDecimals);
+    });
+    if (explode)
+        m_target.show(partOf(target, Rost::LoadRouteSteps(m_route), 0), share(), AllDecimals);
+    if (!ValidateOrder())
         return;
     const bool hasOtherStatus =
         isNewOrder() ? cmbStatus->listIndex() > Scst::Draft : cmbStatus->listIndex() != m_order.Status;
@@ -81,7 +111,7 @@ void frmScheduleEdit::accept() {
     if (dropsRoute) // only now: whoever was stopped before may still choose it again
         Rost::DeleteRoute(route);
     if (explode)
-        ExplodeRoute();
+        ExplodeRoute(target);
     m_planner->ordersEntered();
     CloseDialog();
 }
@@ -338,7 +368,7 @@ void frmScheduleEdit::applyStep(const Rost &step, const QString &machine) {
 }
 
 // Each further step becomes an order of its own.
-void frmScheduleEdit::ExplodeRoute() {
+void frmScheduleEdit::ExplodeRoute(double target) {
     const QString first = m_id;
     const QList<Rost> steps = Rost::LoadRouteSteps(m_route);
     const ScopedValue newOrders(m_mode, Copy);
@@ -349,10 +379,13 @@ void frmScheduleEdit::ExplodeRoute() {
         m_quantity.show(0, 1, AllDecimals);
         cmbStatus->setListIndex(std::min<int>(cmbStatus->listIndex(), Scst::Scheduled));
     }
-    for (const Rost &step : steps.mid(1)) {
+    for (qsizetype i = 1; i < steps.size(); ++i) {
+        const Rost &step = steps[i];
         const QString machine = machineOf(step);
-        if (machine.isEmpty())
+        const double part = partOf(target, steps, i);
+        if (machine.isEmpty() || (part == 0 && target != 0))
             continue;
+        m_target.show(part, share(), AllDecimals);
         applyStep(step, machine);
         if (!ValidateOrder())
             break;

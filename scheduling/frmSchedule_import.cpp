@@ -11,6 +11,7 @@
 #include "data/machine/Mach.h"
 #include "data/machine/productStandards.h"
 #include "data/order/Scst.h"
+#include "data/order/productTypes.h"
 #include "data/people/Pers.h"
 #include "data/people/rights.h"
 #include "platform/regional.h"
@@ -81,8 +82,8 @@ std::optional<CommonValues> commonValues(const QString &line, const Pers &person
             return {};
         common.due = VarnekUtiCommon::DateToStamp(localform::toDate(typed).value_or(now));
     }
-    const QList<MachineProduct> products =
-        Prod::LoadForSelectionFiltered({.line = line, .person = person.Id}, {.language = person.Lang});
+    const QList<MachineProduct> products = Prod::LoadForSelectionFiltered(
+        {.line = line, .person = person.Id}, {.type = modMain::GoodProduct, .language = person.Lang});
     if (products.isEmpty()) {
         VarnekLan::ShowMessage(u"NoProductInArea"_s, line);
         return {};

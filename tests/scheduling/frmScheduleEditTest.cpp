@@ -339,6 +339,19 @@ TEST_F(OrderDialogTest, MakesAnOrderOfEachStepOfARoute) {
     // It is recognised again.
     open(frmScheduleEdit::Change, screen.added[0].order);
     EXPECT_EQ(combo(u"cmbRoute"_s).text(), u"Standard"_s);
+    emit hand::control<TarskButton>(form, u"cmdCancel"_s).clicked();
+
+    // Two machines share the first step.
+    database().run(u"INSERT INTO z9rous (Id,Id2,Step,Id_Mach,Workload) VALUES ('S4','R1',10,'M10',33);"
+                   "UPDATE z9rous SET Workload=67 WHERE Id='S1'"_s);
+    screen.added.clear();
+    fillNew();
+    combo(u"cmbRoute"_s).setListIndex(2);
+    accept();
+    QStringList targets;
+    for (const PlannedOrder &one : std::as_const(screen.added))
+        targets << one.order.OrderId + u' ' + QString::number(one.order.Target);
+    EXPECT_EQ(targets.join(u','), u"ORD7-10 67,ORD7-10 33,ORD7-20 100,ORD7-30 100"_s);
 }
 
 // A stored order keeps its route until the plan is applied.

@@ -617,7 +617,9 @@ TEST_F(PlanTest, ImportsOrdersFromAFile) {
 }
 
 TEST_F(PlanTest, TakesOrdersFromTheClipboard) {
-    database().run(u"INSERT INTO z9mtp2 (Id,CycleT,CycleQ) VALUES ('M1-0-P1-20240101000000',10,1);"
+    database().run(u"INSERT INTO z9prod (Id,ProdType) VALUES ('BAD',1);" // nobody orders scrap
+                   "INSERT INTO z9mtp2 (Id,CycleT,CycleQ) VALUES ('M1-0-P1-20240101000000',10,1),"
+                   "('M1-0-BAD-20240101000000',10,1);"
                    "INSERT INTO z9macs (Id,Id_TU_Prod) VALUES ('M1','0')"_s);
     form.ShowIt({.line = u"L1"_s});
     search();
@@ -625,6 +627,7 @@ TEST_F(PlanTest, TakesOrdersFromTheClipboard) {
     hand::key(grid(), Qt::Key_V, Qt::ControlModifier);
     EXPECT_EQ(column(sche::ColComment).simplified(), u"Flange Gear"_s)
         << messages.texts.join(u'|').toStdString();
+    EXPECT_FALSE(column(sche::ColProd).contains(u"BAD"_s));
     EXPECT_TRUE(canApply());
 }
 
