@@ -73,7 +73,14 @@ QHash<QString, QString> sumsOfStandards() {
     return sums;
 }
 
-// Terminals make and delete the rows.
+// Terminals make the other rows, and delete all.
+void addMissingRows() {
+    for (const QString &table : {u"z9mtb2"_s, u"z9oces"_s})
+        database::execute(
+            u"INSERT IGNORE INTO %1 (Id) SELECT Id FROM z9mach WHERE Id NOT IN (SELECT Id FROM %1)"_s.arg(
+                table));
+}
+
 void writeRow(const QString &table, const QString &id, const QList<std::pair<QString, double>> &values,
               const QString &updateColumn, const QString &stamp) {
     QStringList assignments;
@@ -160,6 +167,7 @@ void Indicators::tick(const QList<Mach> &machines) {
 void Indicators::beginRound(const QList<Mach> &machines) {
     constexpr int minuteMs = 60'000;
     m_isOutdated = false;
+    addMissingRows();
     for (const Mach &machine : machines)
         m_left << machine.Id;
     m_left << areas;

@@ -156,7 +156,7 @@ Chart::Chart(const HttpRequest &request) : m_request(request), m_colors(themeOf(
 QByteArray Chart::draw() {
     m_text.box(m_colors.background(),
                {0, 0, pointsIn(m_request, u"width"_s), pointsIn(m_request, u"height"_s)});
-    if (m_periods.isEmpty() && m_records.isEmpty()) {
+    if (m_periods.isEmpty() && (m_records.isEmpty() || m_records.first().when > m_known)) {
         m_text.text(m_colors.ink(), ChartText::Center, {m_plot.center().x(), m_plot.center().y()},
                     word("NoData"));
         return m_text.commands();

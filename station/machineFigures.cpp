@@ -62,12 +62,19 @@ static int secondsOfRecord() {
 }
 
 QList<Record> records(const QString &machine, const QString &from, const QString &to) {
+    const auto load = [&](const QString &since, const QString &until, const QString &which) {
+        const QString range = machineRange(machine, since, until, u"r.MachDate"_s) + which;
+        QList<Record> found;
+        if (since < startOfLiveRecords())
+            found = recordsOf(u"z9tspr_h"_s, range);
+        return merged(found, recordsOf(u"z9tspr"_s, range), &Record::when);
+    };
     const QString end = to.isEmpty() ? to : VarnekUtiCommon::StampAfter(to, secondsOfRecord());
-    const QString range = machineRange(machine, from, end, u"r.MachDate"_s) + u" ORDER BY r.MachDate,r.Id"_s;
-    QList<Record> found;
-    if (from < startOfLiveRecords())
-        found = recordsOf(u"z9tspr_h"_s, range);
-    return merged(found, recordsOf(u"z9tspr"_s, range), &Record::when);
+    QList<Record> found = load(from, end, u" ORDER BY r.MachDate,r.Id"_s);
+    if (end.isEmpty() || end > VarnekUtiCommon::GetNowStamp())
+        return found;
+    // The next one tells what the machine made at the end of a past time.
+    return found + load(end, {}, u" AND p.ProdType=0 ORDER BY r.MachDate,r.Id LIMIT 1"_s).mid(0, 1);
 }
 
 static double cycleOf(const Mach &machine) {
@@ -270,10 +277,10 @@ Sums sums(const Mach &machine, const QList<Tstu> &periods, const QHash<QString, 
             continue;
         sums.failures += !failure || failure->Id_TU != period.Id_TU || failure->EndTime != period.StartTime();
         failure = &period;
-        if (VarnekUtiCommon::StampToDate(period.StartTime()) < begin)
-            sums.failureBefore = period.Id;
-        if (period.EndTime.isEmpty() || until > end)
-            sums.failureAfter = period.Id;
+        if (since == begin)
+            sums.failureBefore = period.Id_TU;
+        if (until >= end)
+            sums.failureAfter = period.Id_TU;
     }
     // The first record of a shift may stand for time before it, and the first one after it for the shift.
     const QDateTime latest = end.addSecs(secondsOfRecord());

@@ -14,7 +14,7 @@ struct Sums {
     double pieces = 0;         // all that were recorded; scrap and rework were recorded as good before
     double goodPieces = 0;     // what is still good of them, as orders count it
     double possiblePieces = 0; // in the time that counts
-    // Failures that go on across the borders of the time (ids of their records).
+    // Failures at the borders of the time: the same one may go on there.
     QString failureBefore;
     QString failureAfter;
 
@@ -59,7 +59,7 @@ struct Record {
 Targets targetsOf(const Mach &machine);
 
 // Both in the order of their time, also from history. From and to are stamps. What was recorded just after
-// the time belongs to the records, too: it may have been made before.
+// the time belongs to the records, too: it may have been made before. So does the next good one.
 QList<Tstu> periods(const QString &machine, const QString &from, const QString &to);
 QList<Record> records(const QString &machine, const QString &from, const QString &to = {});
 // The same with the seconds that each piece may take: by its order, or by the standard that the product had

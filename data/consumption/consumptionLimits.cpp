@@ -254,11 +254,16 @@ QStringList namesIn(const QList<RecordedConsumption> &records, QString RecordedC
     return names;
 }
 
+// What a unit costs is told once.
 void addPerson(ConsLimits &limits, const Core &relation) {
     limits.Min += relation.ConsMin;
     limits.Max += relation.ConsMax;
     if (limits.Seconds == 0)
         limits.Seconds = qint32(relation.Seconds);
+    if (limits.Cost == 0)
+        limits.Cost = relation.CostMin;
+    if (limits.Co2 == 0)
+        limits.Co2 = relation.Co2;
 }
 
 // The limits that one record after the other had.

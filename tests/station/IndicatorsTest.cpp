@@ -143,8 +143,7 @@ protected:
         all.states.last().to = now.addYears(1);
         database().run(u"INSERT INTO z9mach (Id,CycleT,CycleQ) VALUES ('%1',%2,1);"
                        "INSERT INTO z9macs (Id,Id_TU_Prod) VALUES ('%1','PRO');"
-                       "INSERT INTO z9oees (Id) VALUES ('%1');INSERT INTO z9oces (Id) VALUES ('%1');"
-                       "INSERT INTO z9mtb2 (Id) VALUES ('%1');"
+                       "INSERT INTO z9oees (Id) VALUES ('%1');"
                        "INSERT INTO z9tstu (Id,MachDate,Id_TU,EndTime) VALUES "_s.arg(machine)
                            .arg(all.cycle) +
                        rows.join(u','));

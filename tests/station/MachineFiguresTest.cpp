@@ -44,7 +44,7 @@ protected:
             {u"PRO"_s, Tius::Production}, {u"SLOW"_s, Tius::Production}, {u"STOP"_s, Tius::Failure}};
         const QList<Tstu> periods = machineFigures::periods(machine.Id, from, to);
         return machineFigures::of(machine, periods, types,
-                                  machineFigures::records(machine, periods, types, from),
+                                  machineFigures::records(machine, periods, types, from, to),
                                   VarnekUtiCommon::StampToDate(from), VarnekUtiCommon::StampToDate(to));
     }
 
@@ -93,6 +93,17 @@ TEST_F(MachineFiguresTest, FormulasTellHowLongPiecesTake) {
          machineFigures::records(machine, periods, {{u"PRO"_s, Tius::Production}}, u"20231201"_s))
         seconds << std::round(record.secondsPerPiece * 100) / 100;
     EXPECT_EQ(seconds, QList<double>({5, 10, 20, 30, 40, 15}));
+}
+
+// What a shift of last week could have made doesn't depend on what the machine makes today.
+TEST_F(MachineFiguresTest, WhatWasPossibleStays) {
+    state(u"z9tstu"_s, u"20240506000000"_s, u"20240507000000"_s, u"PRO"_s);
+    state(u"z9tstu"_s, u"20240507000000"_s, u"20240508000000"_s, u"STOP"_s);
+    state(u"z9tstu"_s, u"20240508000000"_s, {}, u"PRO"_s);
+    made(u"z9tspr"_s, u"20240508080000"_s, u"A"_s);
+    machine.State.CycleT = 600; // now
+    machine.State.CycleQ = 1;
+    EXPECT_EQ(figures(u"20240507060000"_s, u"20240507140000"_s).possiblePieces, 8 * 3600 / 10);
 }
 
 // Nobody works in the hour that is skipped, and all do in the one that comes twice.

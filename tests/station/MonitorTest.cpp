@@ -372,7 +372,7 @@ TEST_F(MonitorTest, ComputesIndicatorsOfMachinesAndAreas) {
                 .arg(quantity));
     // An order that started meanwhile has parted a failure.
     database().run(
-        u"INSERT INTO z9mach (Id) VALUES ('NEW1');INSERT INTO z9mtb2 (Id) VALUES ('NEW1');"
+        u"INSERT INTO z9mach (Id) VALUES ('NEW1');"
         "INSERT INTO z9tstu (Id,MachDate,Id_TU,EndTime,Secs) VALUES ('N1','NEW1%1','MECH','%2',600),"
         "('N2','NEW1%2','MECH','%3',600),('N3','NEW1%3','PRO','',0)"_s.arg(stamp(60), stamp(50), stamp(40)));
     const StationProgram station;

@@ -96,9 +96,12 @@ TEST_F(ConsumptionLimitsTest, LimitsMayDependOnTheTimeOfDay) {
 }
 
 TEST_F(ConsumptionLimitsTest, PersonsAddTheirsAndProductsHaveTheirOwn) {
-    relate(u"comp"_s, u"M1-E-20230101000000"_s, 0, 10);
     relate(u"come"_s, u"ANA-E-20230101000000"_s, 0, 1);
     record(u"0700 1, 0800 2"_s, u"E"_s, u"'ANA',''"_s);
+    const auto cost = [] { return judged().records.last().limits.Cost; };
+    EXPECT_EQ(cost(), 0.25F);
+    relate(u"comp"_s, u"M1-E-20230101000000"_s, 0, 10);
+    EXPECT_EQ(cost(), 0.25F);
     record(u"0730 1"_s, u"E"_s, u"'BEA',''"_s);
     EXPECT_EQ(rates(), u"1/11 1/10 2/11"_s);
 
