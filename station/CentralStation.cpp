@@ -404,7 +404,10 @@ void CentralStation::sendRows(const QString &terminal, const QStringList &tables
     if (session == m_sessions.end() || !hasCopies(terminal))
         return;
     for (const QString &table : tables) {
-        for (const QString &change : TableFeed::rows(table))
+        QStringList changes = TableFeed::rows(table);
+        if (table == u"MTBF") // causes come and go
+            changes.prepend(ChangeRecord::clearCopies(table).text());
+        for (const QString &change : std::as_const(changes))
             session->second->sendDirect({VarnekUtiCommon::GetNowStamp(), central, {}, change}, terminal);
     }
 }

@@ -163,7 +163,7 @@ void MessageHandler::updateCopies(const Call &call) {
 }
 
 void MessageHandler::sendFigures(const Call &call) {
-    static const QHash<QString, QStringList> tables{{u"[UO]"_s, {u"OEEs"_s, u"OEEL"_s}},
+    static const QHash<QString, QStringList> tables{{u"[UO]"_s, {u"OEEs"_s, u"OEEL"_s, u"OCEs"_s}},
                                                     {u"[UC]"_s, {u"OCEs"_s, u"OCEL"_s}},
                                                     {u"[UE]"_s, {u"Envi"_s}},
                                                     {u"[MB]"_s, {u"MTB2"_s, u"MTBF"_s}}};

@@ -106,3 +106,20 @@ TEST_F(CopyUpdateTest, BringsWhatTheCopiesLack) {
     EXPECT_EQ(answer().join(u' '), u"[SE] [SM]MTP2 [SM]Unit [SN]"_s);
     EXPECT_EQ(differences(u"Unit"_s), QStringList());
 }
+
+TEST_F(CopyUpdateTest, FiguresAreThoseOfTheStation) {
+    database().run(u"INSERT IGNORE INTO z9mtbf (Id) VALUES ('IM01-GONE-'),('IM02-MECH-')"_s);
+    EXPECT_TRUE(modMain::RequestOfflineUpdate());
+    answer();
+    database().run(u"UPDATE z9oees SET OEE0A=0.0004;UPDATE z9oces SET OCE0=77;UPDATE z9mtb2 SET MTTR0=7;"
+                   "DELETE FROM z9mtbf WHERE Id='IM01-GONE-'"_s);
+    for (const QString &request : {u"[UO]"_s, u"[MB]"_s})
+        EXPECT_TRUE(VarnekCom::SendDirectMessage(VarnekUtiCommon::GetNowStamp(), u"CENTRAL"_s, request));
+    EXPECT_TRUE(waitUntil([this] {
+        clockwork::step(200);
+        m_link.tick();
+        return (differences(u"OEEs"_s) + differences(u"OCEs"_s) + differences(u"MTB2"_s) +
+                differences(u"MTBF"_s))
+            .isEmpty();
+    }));
+}
