@@ -2,6 +2,7 @@
 
 #include "core/db/requireAnswer.h"
 #include "data/realTime.h"
+#include "platform/clock.h"
 
 using namespace Qt::StringLiterals;
 
@@ -25,7 +26,8 @@ void measureTime(Records &records) {
     for (RecordedConsumption &record : records) {
         QString &former = latest[record.Id_Pers];
         if (!former.isEmpty())
-            record.LngTimeElapse = VarnekUtiCommon::SecondsBetween(former, record.GetDate());
+            record.LngTimeElapse = int(clockwork::secondsBetween(
+                VarnekUtiCommon::StampToDate(former), VarnekUtiCommon::StampToDate(record.GetDate())));
         former = record.GetDate();
     }
 }

@@ -9,6 +9,7 @@
 #include "data/order/sche.h"
 #include "data/record/activeProduction.h"
 #include "data/record/timeUsageAt.h"
+#include "platform/clock.h"
 
 using namespace Qt::StringLiterals;
 
@@ -120,13 +121,15 @@ void AddTimeUsageTarget(const TargetPeriod &period, const QString &timeUsage, co
     const QString from = std::max(start, period.start);
     const QString until = end.isEmpty() ? period.end : std::min(end, period.end);
     if (from < until) {
+        const qint64 seconds = clockwork::secondsBetween(VarnekUtiCommon::StampToDate(from),
+                                                         VarnekUtiCommon::StampToDate(until));
         total += GetTargetQuantity({.machine = period.machine,
                                     .timeUsage = timeUsage,
                                     .product = period.product,
                                     .dateTime = period.end,
                                     .production = period.production,
                                     .useSchedule = true},
-                                   VarnekUtiCommon::SecondsBetween(from, until));
+                                   int(seconds));
     }
 }
 
