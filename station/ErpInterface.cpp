@@ -81,19 +81,27 @@ ErpInterface::Answer ErpInterface::planOrder(const HttpRequest &request) {
 ErpInterface::Answer ErpInterface::takeReport(const HttpRequest &request) {
     if (names(request, refused))
         return {{}, u"Not accepted"_s};
+    QHash<QString, QString> told = request.parameters;
+    for (const QString &sender : {u"seq"_s, u"sync"_s, u"pers"_s, u"devi"_s})
+        told.remove(sender);
+    for (auto known = m_reports.cbegin(); known != m_reports.cend(); ++known) {
+        if (known->told == told)
+            return {known.key(), {}};
+    }
     const QString id = m_series + QString::number(++m_lastId);
     if (names(request, keptAndRefused))
         return {u'*' + id, u"Kept, but not accepted"_s};
     const double quantity = Regional::CSafeDbl(request[u"qt"_s]);
     const bool isUsed = request[u"use"_s] == u"Consumed";
-    m_reports.insert(id, {request[u"product"_s].toUpper(), isUsed ? -quantity : quantity});
+    m_reports.insert(id, {told, request[u"product"_s].toUpper(), isUsed ? -quantity : quantity});
     return {id, {}};
 }
 
 ErpInterface::Answer ErpInterface::cancelReport(const HttpRequest &request) {
     const QString id = request[u"sync"_s];
-    const bool isForgotten = id.startsWith(u'E') && !id.startsWith(m_series); // from before the last start
-    return {{}, isForgotten || m_reports.remove(id) ? QString() : u"Unknown report"_s};
+    m_reports.remove(id);
+    // An id that isn't there any more is from before the last start, or cancelled already.
+    return {{}, id.startsWith(u'E') ? QString() : u"Unknown report"_s};
 }
 
 ErpInterface::Answer ErpInterface::tellStock(const HttpRequest &request) {

@@ -1,5 +1,8 @@
 // Stands in for the plant's ERP system: takes what the programs report, knows the stock, and plans orders.
 // Everything but planned orders is forgotten when the station ends.
+// Whoever gets no answer sends the same again, maybe days later and from another terminal. Each request names
+// the plant's record, so the second one is known as a repeat; an interface that counts it anew has pieces
+// twice.
 #pragma once
 #include "station/HttpServer.h"
 
@@ -24,6 +27,7 @@ private:
     Answer planOrder(const HttpRequest &request);
 
     struct Report {
+        QHash<QString, QString> told; // that a repeat would say, too
         QString material;
         double quantity = 0; // that the stock has more
     };

@@ -21,6 +21,7 @@ void writeStep(const sche &order, const QString &machine, int status, const QStr
     step.Id_Author = central;
     step.Created = stamp;
     step.DueDate = order.DueDate;
+    step.Target = order.Target;
     database::write(record::insertion(step));
 }
 

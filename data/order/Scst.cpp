@@ -121,6 +121,10 @@ QStringList Scst::LoadById(const QString &order, const QString &product, QList<S
 
 bool Scst::Insert(QString *error) {
     Id = modCommon::MakeUniqueName(program().device.CurrentDeviceId);
+    if (Status == Working) {
+        const EdbRows order({.table = u"Sche"_s, .fields = u"Target"_s, .where = u"Id="_s + sqlText(Id2)});
+        Target = order ? order.real("Target") : 0;
+    }
     return record::sendNew(*this, error);
 }
 

@@ -19,6 +19,7 @@ struct Scst {
     quint8 IFlag = 0;      // bits 0,1 wrong start,2 foreign production,3 reassign
     QString IDateTime;     // stamp of IFlag
     QString DueDate;       // due stamp of the order then
+    double Target = 0;     // of work: the order's target then; 0 unknown
 
     static constexpr const char *table = "Scst";
     static constexpr auto columns() {
@@ -36,7 +37,8 @@ struct Scst {
                                       {"NeedGoodQt", &Scst::NeedGoodQt},
                                       {"IFlag", &Scst::IFlag},
                                       {"IDateTime", &Scst::IDateTime},
-                                      {"DueDate", &Scst::DueDate}});
+                                      {"DueDate", &Scst::DueDate},
+                                      {"Target", &Scst::Target}});
     }
 
     enum OrderStatus { Draft, Scheduled, Working, Paused, Prefinished, Ended, Cancelled };
@@ -56,7 +58,7 @@ struct Scst {
     static QStringList LoadById(const QString &order, const QString &product, QList<Scst> *periods = nullptr);
 
     // --- Changes
-    // Gives the record a new Id.
+    // Gives the record a new Id, and work the order's target.
     bool Insert(QString *error = nullptr);
     // Adds the condition, the person and the time to assignments of columns.
     static bool Update(const QString &id, ChangeRecord assignments, QString *error = nullptr);

@@ -113,6 +113,15 @@ StatusCheck changeOther(const StatusChange &change, StatusAnswer &answer) {
                : StatusCheck::NotWritten;
 }
 
+// The estimate goes when an order ends, and comes back when it goes on all the same.
+ChangeRecord withEstimate(ChangeRecord change, sche order, int status) {
+    if (order.Status <= Scst::Paused || status > Scst::Paused)
+        return change;
+    order.Status = quint8(status);
+    EstimateAgain(order);
+    return change.set(u"Esti"_s, order.Esti).setKey(u"EstiDateTime"_s, order.EstiDateTime);
+}
+
 bool insertPeriod(const QString &order, const QString &machine, int status, const QString &author,
                   const QString &created, const QString &dueDate, QString *error) {
     Scst period{.Id2 = order,
@@ -211,7 +220,8 @@ bool SetScheduleStatus(const QString &order, int status, const QString &machine,
                     *error = VarnekLan::GetMessageText(KeyOfChange());
                 return false;
             }
-            return VarnekCom::SendChange(u"Upd Sche Status "_s + order, change, error) &&
+            return VarnekCom::SendChange(u"Upd Sche Status "_s + order, withEstimate(change, current, status),
+                                         error) &&
                    insertPeriod(order, machine, status, program().person.Id, stamp, dueDate, error);
         },
         error);
@@ -268,7 +278,12 @@ StartResult UpdateWorkingOrderStatus(const OrderStart &start, QString *error) {
                 !others.isEmpty())
                 return refuse(VarnekLan::GetMessageText(u"StartTimeHadOtherOrder"_s, others[0].OrderId));
         }
-        if (!VarnekCom::SendChange(u"Upd Sche Working "_s + start.order, change, error))
+        if (order.Started.isEmpty() || start.resetQuantity)
+            order.Started = start.start;
+        if (start.resetQuantity)
+            order.Qt = 0;
+        const ChangeRecord withEnd = withEstimate(change, order, Scst::Working);
+        if (!VarnekCom::SendChange(u"Upd Sche Working "_s + start.order, withEnd, error))
             return false;
         result = StartResult::NoHistory;
         return insertPeriod(start.order, start.machine, Scst::Working, start.author, start.start, dueDate,

@@ -225,6 +225,8 @@ Result SyncStockProduction(const StockProduction &record, QString &syncId, QStri
         return switchedOff(record.quiet, error);
     const Performance performance = performanceOf(record, record.newQuantity);
     const QString previousId = syncId;
+    if (!previousId.isEmpty() && erpLedger::told(performance, previousId).report == performance)
+        return Accepted; // told again, it would be taken for a repeat, and then cancelled
     QString newId;
     if (!isSwitchedOn(ProductionPerformance)) {
         switchedOff(record.quiet, error);

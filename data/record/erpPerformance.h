@@ -23,6 +23,8 @@ struct Performance {
     QString end;
     QString fields;
     int timeUsageClass = 0;
+
+    bool operator==(const Performance &) const = default;
 };
 Result SendCancelProductionPerformance(const Performance &performance, bool quiet, const QString &syncId,
                                        QString &error);

@@ -103,7 +103,8 @@ QList<Work> workFor(const QList<Output> &outputs, const QString &machine, const 
         products << output.product << output.group;
     products.removeDuplicates();
     const auto rows = edb().query(
-        u"SELECT o.Id,o.Id_Prod,o.Ref,o.Target,w.Created,(SELECT MIN(n.Created) FROM z9scst n WHERE "
+        u"SELECT o.Id,o.Id_Prod,o.Ref,COALESCE(NULLIF(w.Target,0),o.Target),w.Created,"
+        "(SELECT MIN(n.Created) FROM z9scst n WHERE "
         "n.Id2=w.Id2 AND (n.Created>w.Created OR (n.Created=w.Created AND n.Id>w.Id))) FROM z9scst w "
         "JOIN z9sche o ON o.Id=w.Id2 WHERE w.Id_Mach=%1 AND w.Status=%2 AND w.Created<=%3 AND "
         "o.Id_Prod IN (%4) ORDER BY w.Created,w.Id"_s.arg(sqlText(machine), QString::number(Scst::Working),
@@ -134,7 +135,8 @@ int rankOf(const Work &work, const Output &output) {
     return output.reference.isEmpty() || work.reference != output.reference ? 2 : 3;
 }
 
-// Several orders of the same rank share it by their targets.
+// Several orders of the same rank share it by the targets that they began to work with: whoever changes or
+// splits one later moves no pieces that are made.
 QHash<QString, double> sharesOf(const Output &output, const QList<Work> &all) {
     int highest = 1;
     for (const Work &work : all)

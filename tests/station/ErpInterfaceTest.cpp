@@ -81,6 +81,34 @@ TEST_F(ErpInterfaceTest, KeepsOneReportForEachRecord) {
     EXPECT_EQ(SyncStockConsumption(used, usedId, error), Accepted);
 }
 
+// Its first answer came too late: the terminal sends all again.
+TEST_F(ErpInterfaceTest, RepeatsCountOnce) {
+    StockProduction made{.production = u"R1"_s,
+                         .machine = u"M1"_s,
+                         .product = u"P1"_s,
+                         .start = u"20240105090000"_s,
+                         .end = u"20240105090000"_s,
+                         .newQuantity = 5};
+    QString late, id;
+    EXPECT_EQ(SyncStockProduction(made, late, error), Accepted) << error.toStdString();
+    program().device.CurrentDeviceId = u"T2"_s;
+    EXPECT_EQ(SyncStockProduction(made, id, error), Accepted);
+    EXPECT_EQ(id, late);
+    EXPECT_EQ(stock(u"P1"_s), 1005);
+    made.previousQuantity = 5; // nothing has changed
+    EXPECT_EQ(SyncStockProduction(made, id, error), Accepted);
+    EXPECT_EQ(stock(u"P1"_s), 1005);
+    made.newQuantity = 0;
+    EXPECT_EQ(SyncStockProduction(made, id, error), Accepted);
+    EXPECT_EQ(stock(u"P1"_s), 1000);
+    made.production = u"R2"_s; // as many once more
+    made.previousQuantity = 0;
+    made.newQuantity = 5;
+    EXPECT_EQ(SyncStockProduction(made, late, error), Accepted);
+    EXPECT_NE(id, late);
+    EXPECT_EQ(stock(u"P1"_s), 1005);
+}
+
 TEST_F(ErpInterfaceTest, SaysWhatItDoesNotTake) {
     QString id = u"E7"_s;
     StockProduction made{.machine = u"M1"_s, .product = u"REFUSE"_s, .newQuantity = 5};

@@ -190,6 +190,27 @@ TEST_F(OrderLifeTest, WhatTheirGroupMadeCountsForEachOrder) {
     EXPECT_EQ(database().run(u"SELECT QT FROM z9sche ORDER BY Id"_s), u"13.5\n35.5\n"_s);
 }
 
+// Both are for the same product; a part of one was split off since.
+TEST_F(OrderLifeTest, PiecesOfOrdersThatShareThemStayAfterASplit) {
+    database().run(u"INSERT INTO z9prod (Id,`Group`) VALUES ('G',1);"
+                   "INSERT INTO z9sche (Id,MachDate,OrderId,Id_Prod,Target,Status) VALUES "
+                   "('O2','M120240105080000','B-10','P1',3000,3);"
+                   "INSERT INTO z9tspr (Id,MachDate,Id_Prod,QT) VALUES ('R1','M120240105090000','G',8);"
+                   "INSERT INTO z9tsio (Id,Id2,MachDate,IO,Id_Prod,QT) VALUES "
+                   "('1','R1','M120240105090000',2,'P1',8)"_s);
+    for (const QString &order : {u"O1"_s, u"O2"_s}) {
+        Scst work{.Id2 = order, .Id_Mach = u"M1"_s, .Status = Scst::Working, .Created = u"20240105080000"_s};
+        EXPECT_TRUE(work.Insert());
+    }
+    database().run(u"UPDATE z9sche SET Target=1 WHERE Id='O2';"
+                   "INSERT INTO z9msgs (Id_Dest,Subject) VALUES ('CENTRAL','[SU]|M1|O1||ANA|1|'),"
+                   "('CENTRAL','[SU]|M1|O2||ANA|1|')"_s);
+    const StationProgram station({u"--only=central"_s});
+    EXPECT_TRUE(waitUntil(
+        [&] { return database().run(u"SELECT COUNT(*) FROM z9msgs WHERE Processed=''"_s) == u"0\n"_s; }));
+    EXPECT_EQ(database().run(u"SELECT QT FROM z9sche ORDER BY Id"_s), u"2\n6\n"_s);
+}
+
 // The station begins to count while a terminal is just about to add to the order.
 TEST_F(OrderLifeTest, TheStationCountsWhatIsBeingRecorded) {
     const StationProgram station({u"--only=central"_s});

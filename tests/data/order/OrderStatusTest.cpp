@@ -62,6 +62,19 @@ TEST_F(OrderStatusTest, EndsTheEarlierOperationAndStartsTheNext) {
     EXPECT_EQ(messagesToCentral(), QStringList{u"[SU]|M1|O1|5|ANA|0|20240105100000"_s});
 }
 
+// It was ended or prefinished by mistake: the plan knows again until when it takes.
+TEST_F(OrderStatusTest, WhatGoesOnAfterItsEndHasAnEstimateAgain) {
+    database().run(u"UPDATE z9sche SET CycleT=10,CycleQ=1"_s);
+    const auto estimated = [] { return read(u"O2"_s).Esti != 0 && !read(u"O2"_s).EstiDateTime.isEmpty(); };
+    EXPECT_TRUE(SetScheduleStatus(u"O2"_s, Scst::Ended, u"M1"_s, stamp, {}));
+    EXPECT_FALSE(estimated());
+    EXPECT_EQ(UpdateWorkingOrderStatus(start()), StartResult::Started);
+    EXPECT_TRUE(estimated());
+    EXPECT_TRUE(SetScheduleStatus(u"O2"_s, Scst::Prefinished, u"M1"_s, stamp, {}));
+    EXPECT_TRUE(SetScheduleStatus(u"O2"_s, Scst::Paused, u"M1"_s, stamp, {}));
+    EXPECT_TRUE(estimated());
+}
+
 TEST_F(OrderStatusTest, SaysWhyNot) {
     const auto with = [&](const QString &statement, int status) {
         const QString machine = u"UPDATE z9mach SET MinOpers=0,Man=0,LimProdToSche=0,StShort=60;"_s;
