@@ -23,9 +23,12 @@ inline bool isHistory(const QString &stamp) {
     return program().options.RealTimeDays > 0 && stamp <= before(VarnekUtiCommon::GetNowStamp());
 }
 
-// The tables of records since then, the older one first.
+// The tables of records since then, the older one first. Whole days go to history.
 inline QStringList tablesSince(const QString &table, const QString &stamp) {
-    return isHistory(stamp) ? QStringList{table + QStringLiteral("_h"), table} : QStringList{table};
+    const QString firstDay = before(VarnekUtiCommon::GetNowStamp()).left(8);
+    return program().options.RealTimeDays > 0 && stamp.left(8) < firstDay
+               ? QStringList{table + QStringLiteral("_h"), table}
+               : QStringList{table};
 }
 
 // The machine's records that count at the moment; the last one is in force.

@@ -107,6 +107,7 @@ private:
         bool isRefused = false;  // something is to be corrected first
     };
     void changeMarked(Change change);
+    bool areLive(const QList<int> &rows) const;
     bool mayChange(const ListedTask &task, Change &change);
     bool askClosingTime(Change &change);
     bool isComplete(int row, const Change &change);

@@ -51,7 +51,7 @@ void frmAutoCont::changeMarked(Change change) {
         VarnekLan::ShowMessage(u"SelectInGrid"_s);
         return;
     }
-    if (m_isChanging || !takeTypedValue())
+    if (m_isChanging || !takeTypedValue() || !areLive(rows))
         return;
     m_waiting.clear();
     QStringList waiting;
@@ -102,6 +102,14 @@ void frmAutoCont::RowsChange(const QString &person, bool, const QString &, const
         }
     }
     settle(m_waitingChange, changed);
+}
+
+// Nobody changes what has gone to history.
+bool frmAutoCont::areLive(const QList<int> &rows) const {
+    const bool isAnyOld = std::ranges::any_of(rows, [this](int row) { return m_tasks[row - 1].isOld; });
+    if (isAnyOld)
+        VarnekLan::ShowMessage(u"AutoCtrlNotSt"_s);
+    return !isAnyOld;
 }
 
 // May the person do this to the task? What is still to be known of the change is asked once for all.
@@ -327,7 +335,7 @@ void frmAutoCont::deleteMarked() {
         VarnekLan::ShowMessage(u"SelectInGrid"_s);
         return;
     }
-    if (VarnekLan::ShowMessage(u"AskConfirmDelPlural"_s) != VarnekLan::Yes)
+    if (!areLive(rows) || VarnekLan::ShowMessage(u"AskConfirmDelPlural"_s) != VarnekLan::Yes)
         return;
     m_fields.ClearFieldsModified();
     std::reverse(rows.begin(), rows.end());

@@ -239,7 +239,7 @@ void frmAutoCont::updateUrgency(int row) {
 
 // The values and the answer.
 bool frmAutoCont::mayEnter(const ListedTask &task) {
-    return CurrentPerson().HasRole(Pers::ApprovesInspections) || !task.isClosed();
+    return !task.isOld && (CurrentPerson().HasRole(Pers::ApprovesInspections) || !task.isClosed());
 }
 
 void frmAutoCont::emptyList() {
@@ -420,6 +420,8 @@ void frmAutoCont::showFields(int row) {
                                    .record = task.control.Id,
                                    .kind = modFields::AllKinds,
                                    .machine = task.machine()});
+    if (task.isOld)
+        modFields::LoadFieldValues(u"CAuF"_s, u"CtFi_h"_s, task.control.Id, {.matching = true, .keep = true});
     m_fields.RefreshFieldsPanel(task.machine(), CurrentPerson().HasRole(Pers::Administrator));
     if (m_view != ListView && isVisible())
         focusFirstEntry();

@@ -46,8 +46,10 @@ bool Ctrl::TaskGen(const NewTask &task, const modFieldsGen::EnteredValues &field
 }
 
 QString Ctrl::LoadMachDate(const QString &id) {
-    Ctrl found;
-    return record::loadById(id, found) ? found.MachDate : QString();
+    const QString same = u" WHERE Id="_s + sqlText(id);
+    const auto found = edb().query(u"SELECT MachDate FROM z9ctrl"_s + same +
+                                   u" UNION SELECT MachDate FROM z9ctrl_h"_s + same);
+    return found && found->rowCount() > 0 ? found->text(0, 0) : QString();
 }
 
 QString Ctrl::LoadLastDateTime(const QString &machine, const QString &from, const QString &to,
@@ -78,12 +80,15 @@ QSet<QString> Ctrl::TextIsInFields(const QString &task, const QStringList &ids, 
                                    const QString &label) {
     const modFields::KeepFieldSet others;
     modFields::LoadOwnerFieldDefs(u"CAuF"_s, task, {}, modFields::AllKinds);
-    const auto values = modFields::ReadFieldValuesOf(ids, modFields::fields(), u"CAuF"_s, u"CtFi"_s);
+    const FieldSet definitions = modFields::fields();
     QSet<QString> found;
-    for (auto record = values.begin(); record != values.end(); ++record) {
-        modFields::fields() = record.value();
-        if (modFields::MatchFieldValues(searched, label))
-            found << record.key();
+    for (const QString &table : {u"CtFi"_s, u"CtFi_h"_s}) {
+        const auto values = modFields::ReadFieldValuesOf(ids, definitions, u"CAuF"_s, table);
+        for (auto record = values.begin(); record != values.end(); ++record) {
+            modFields::fields() = record.value();
+            if (modFields::MatchFieldValues(searched, label))
+                found << record.key();
+        }
     }
     return found;
 }

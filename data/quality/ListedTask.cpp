@@ -5,6 +5,7 @@
 #include "core/db/requireAnswer.h"
 #include "data/machine/Mach.h"
 #include "data/quality/Caup.h"
+#include "data/realTime.h"
 
 using namespace Qt::StringLiterals;
 
@@ -13,7 +14,7 @@ namespace {
 using Tasks = QHash<QString, std::shared_ptr<const Caut>>; // by upper-case id
 constexpr int mostRows = 32768;
 
-QList<Ctrl> controlsOf(const TasksRequest &request) {
+QList<Ctrl> controlsOf(const TasksRequest &request, const QString &table) {
     QString condition =
         request.machine.isEmpty()
             ? u"RIGHT(c.MachDate,%1)>=%2 AND RIGHT(c.MachDate,%1)<%3"_s.arg(
@@ -23,7 +24,7 @@ QList<Ctrl> controlsOf(const TasksRequest &request) {
         condition += u" AND c.Status=%1"_s.arg(request.status);
     const QList<Ctrl> controls = record::loadFrom<Ctrl>(
         u"SELECT c.* FROM %1 c JOIN %2 t ON t.Id=c.Id_Task WHERE %3 ORDER BY c.MachDate,c.Id"_s.arg(
-            sqlTable(u"Ctrl"_s), sqlTable(u"CAut"_s), condition));
+            sqlTable(table), sqlTable(u"CAut"_s), condition));
     requireAnswer();
     return controls;
 }
@@ -145,12 +146,15 @@ QList<ListedTask> LoadTasks(const TasksRequest &request) {
     if (request.to.isEmpty())
         return {};
     TaskUrgency urgency(request.userTeams);
-    const QList<Ctrl> controls = controlsOf(request);
-    const Tasks tasks = tasksOf(controls);
     QList<ListedTask> rows;
-    for (const Ctrl &control : controls) {
-        if (const auto task = tasks.value(control.Id_Task.toUpper()); task && isFor(*task, request, urgency))
-            rows << ListedTask{control, task};
+    for (const QString &table : realTime::tablesSince(u"Ctrl"_s, request.from)) {
+        const QList<Ctrl> controls = controlsOf(request, table);
+        const Tasks tasks = tasksOf(controls);
+        for (const Ctrl &control : controls) {
+            const auto task = tasks.value(control.Id_Task.toUpper());
+            if (task && isFor(*task, request, urgency))
+                rows << ListedTask{.control = control, .task = task, .isOld = table != u"Ctrl"};
+        }
     }
     keepResponsible(rows, request);
     keepFound(rows, request);

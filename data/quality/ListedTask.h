@@ -10,7 +10,8 @@
 struct ListedTask {
     Ctrl control;
     std::shared_ptr<const Caut> task;
-    int colorRole = 0; // see TaskUrgency
+    int colorRole = 0;  // see TaskUrgency
+    bool isOld = false; // it has gone to history, where nobody changes it any more
 
     QString machine() const { return VarnekUtiCommon::WithoutStamp(control.MachDate); }
     QString due() const { return VarnekUtiCommon::StampOf(control.MachDate); }

@@ -1,6 +1,7 @@
 // Operators answer the control tasks of a machine; others approve, move and delete them.
 #include "inspections/frmAutoCont.h"
 #include "platform/clock.h"
+#include "platform/regional.h"
 #include "tests/production/ProductionTest.h"
 
 using namespace Qt::StringLiterals;
@@ -380,6 +381,26 @@ TEST_F(ControlTasksTest, ALinkLeadsToItsTask) {
     EXPECT_EQ(grid().cellText(1, 5), u"IM02-FIRST"_s);
     EXPECT_FALSE(window.ShowIn(u"GONE"_s, nullptr));
     EXPECT_EQ(told, QStringList(texts(u"LINKNOTFOUND"_s)));
+}
+
+TEST_F(ControlTasksTest, WhatHasGoneToHistoryIsThereToRead) {
+    logOn(u"ADMIN"_s);
+    add(u"9"_s, u"IM03-FIRST"_s, -200 * 24 * 60, 1);
+    const QString field = rows(u"SELECT Id FROM z9cauf WHERE Id2='IM03-FIRST' ORDER BY `Order`,Id LIMIT 1"_s);
+    database().run(u"INSERT INTO z9ctrl_h SELECT * FROM z9ctrl WHERE Id='9';DELETE FROM z9ctrl WHERE Id='9';"
+                   "INSERT INTO z9ctfi_h (Id,Id2,Id_Field,Val) VALUES ('V','9','%1','25.04')"_s.arg(field));
+    EXPECT_TRUE(window.ShowIn(u"9"_s, nullptr));
+    EXPECT_EQ(control<ui::TextBox>(u"txtF"_s).text(), u"25.04"_s);
+    control<ui::ComboBox>(u"cmbMach"_s).setListIndex(0);
+    control<ui::TextBox>(u"txtEnd"_s).setText(localform::shortDate(Regional::SafeNow().addDays(1)));
+    control<ui::TextBox>(u"txtSearch"_s).setText(u"25.04"_s);
+    press(u"cmdSearch"_s);
+    ASSERT_EQ(grid().rows(), 2);
+    answer(1);
+    press(u"cmdApprove"_s);
+    press(u"cmdDelete"_s);
+    EXPECT_EQ(told, QStringList(3, texts(u"AutoCtrlNotSt"_s)));
+    EXPECT_EQ(rows(u"SELECT CONCAT(Status,Approvs) FROM z9ctrl_h"_s), u"1"_s);
 }
 
 // A press on a tick answers the task beside it.
