@@ -96,7 +96,9 @@ private:
     bool applyOrders(const std::function<void(double done)> &showProgress); // false: a failure, not a No
     void findCrews();
     Outcome write(Waiting &waiting);
-    std::optional<sche> otherInRoomOf(const sche &order) const;
+    std::optional<sche> otherInRoomOf(const sche &order, qsizetype written) const;
+    static bool mayStand(const sche &order, const sche &other);
+    bool keepsRooms();
     Outcome writeBeside(Waiting &waiting, const sche &other);
     Outcome insert(Waiting &waiting);
     Outcome update(Waiting &waiting);

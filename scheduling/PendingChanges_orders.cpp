@@ -308,13 +308,15 @@ void PendingChanges::findCrews() {
 
 bool PendingChanges::applyOrders(const std::function<void(double done)> &showProgress) {
     const qsizetype count = m_orders.size();
+    const bool writesPlanned = keepsRooms();
     findCrews();
     qsizetype next = 0; // what is refused stays before it
     for (qsizetype i = 0; i < count; ++i) {
         if (showProgress && i % 3 == 0)
             showProgress(double(i + 1) / double(count));
         const sche wanted = m_orders[next].order;
-        const Outcome outcome = write(m_orders[next]);
+        const bool waits = !writesPlanned && m_rooms.value(wanted.Id) == wanted.MachDate;
+        const Outcome outcome = waits ? Outcome::Refused : write(m_orders[next]);
         if (outcome == Outcome::Failed)
             return false;
         if (outcome == Outcome::Refused) {
@@ -328,26 +330,50 @@ bool PendingChanges::applyOrders(const std::function<void(double done)> &showPro
     return true;
 }
 
-// Somebody else's, who was faster.
-std::optional<sche> PendingChanges::otherInRoomOf(const sche &order) const {
+// Somebody else's, who was faster. So many of the changed orders had their turn.
+std::optional<sche> PendingChanges::otherInRoomOf(const sche &order, qsizetype written) const {
     if (m_rooms.value(order.Id) != order.MachDate) // or the planner has moved it since
         return {};
     const QSet<QString> known = m_known.value(order.Id_Mach().toUpper());
     const QList<sche> others = record::load<sche>(
         {.table = u"Sche"_s, .where = machineRange(order.Id_Mach()) + u" AND Status<=3"_s});
     requireAnswer();
+    const auto movesAway = [&](const sche &other) { // as soon as its turn comes
+        const qsizetype place = placeOf(other.Id);
+        return place >= written && m_orders[place].shown && m_orders[place].shown->MachDate == other.MachDate;
+    };
     const auto isInside = [&](const sche &other) {
-        return other.PlannedDate() < orderChanges::plannedEnd(order) &&
+        return other.Id != order.Id && other.PlannedDate() < orderChanges::plannedEnd(order) &&
                order.PlannedDate() < orderChanges::plannedEnd(other) &&
-               !known.contains(other.Id + other.MachDate) && !this->order(other.Id) && !isDeleted(other.Id);
+               !known.contains(other.Id + other.MachDate) && !isDeleted(other.Id) && !movesAway(other);
     };
     const auto other = std::ranges::find_if(others, isInside);
     return other == others.end() ? std::nullopt : std::optional(*other);
 }
 
+bool PendingChanges::mayStand(const sche &order, const sche &other) {
+    return VarnekLan::ShowMessage(u"MachinePlannedMeanwhile"_s, order.OrderId, other.OrderId,
+                                  other.Id_Mach()) == VarnekLan::Yes;
+}
+
+// The orders that the program has planned stand in each other's former places: all of them wait when one
+// can't come. False: they do.
+bool PendingChanges::keepsRooms() {
+    for (const Waiting &waiting : std::as_const(m_orders)) {
+        const auto other = otherInRoomOf(waiting.order, 0);
+        if (!other)
+            continue;
+        m_isOverruled = !mayStand(waiting.order, *other);
+        if (!m_isOverruled)
+            m_rooms.clear();
+        return !m_isOverruled;
+    }
+    return true;
+}
+
+// He has come while these were written.
 PendingChanges::Outcome PendingChanges::writeBeside(Waiting &waiting, const sche &other) {
-    if (VarnekLan::ShowMessage(u"MachinePlannedMeanwhile"_s, waiting.order.OrderId, other.OrderId,
-                               other.Id_Mach()) != VarnekLan::Yes) {
+    if (!mayStand(waiting.order, other)) {
         m_isOverruled = true;
         return Outcome::Refused;
     }
@@ -374,7 +400,7 @@ PendingChanges::Outcome PendingChanges::insert(Waiting &waiting) {
                         .Created = order.Created,
                         .DueDate = order.DueDate};
             hasNoPlace = isPlaceGone({}, order, error);
-            other = hasNoPlace ? std::nullopt : otherInRoomOf(order);
+            other = hasNoPlace ? std::nullopt : otherInRoomOf(order, placeOf(order.Id));
             return !hasNoPlace && !other && order.Insert(&error) && period.Insert(&error) &&
                    (order.MachDate == waiting.storedAt || moveMaterials(order, error)) &&
                    writeBelongings(order, waiting.belongings, error); // it may have been changed since
@@ -426,7 +452,7 @@ PendingChanges::Outcome PendingChanges::update(Waiting &waiting) {
     QString error;
     const auto writeAll = [&] {
         hasNoPlace = isPlaceGone(waiting.shown, waiting.order, error);
-        other = hasNoPlace ? std::nullopt : otherInRoomOf(waiting.order);
+        other = hasNoPlace ? std::nullopt : otherInRoomOf(waiting.order, placeOf(waiting.order.Id));
         if (hasNoPlace || other)
             return false;
         if (!before.LockRecordById(waiting.order.Id)) {

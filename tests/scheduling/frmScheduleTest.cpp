@@ -514,9 +514,9 @@ TEST_F(PlanTest, NobodyElseGetsTheTimeThatWasFound) {
     planAt(u"06/05/2024 08:00:00"_s);
     plan(u"O4"_s, u"M120240506081000"_s, u"D-10"_s, Scst::Scheduled, u"4"_s);
     messages.texts.clear();
-    messages.answers = {VarnekLan::Yes, VarnekLan::No, VarnekLan::No};
+    messages.answers = {VarnekLan::Yes, VarnekLan::No};
     press(u"cmdApply"_s);
-    EXPECT_EQ(messages.texts.size(), 3) << messages.texts.join(u'|').toStdString();
+    EXPECT_EQ(messages.texts.size(), 2) << messages.texts.join(u'|').toStdString();
     EXPECT_EQ(read(u"O1"_s).MachDate, u"M120240502080000"_s);
     EXPECT_EQ(column(sche::ColId), u"O1 O2 O4"_s); // as it is now
     planAt(u"06/05/2024 08:00:00"_s);
