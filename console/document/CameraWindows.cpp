@@ -29,9 +29,10 @@ void CameraWindows::open() {
     for (VisionSource *window : std::as_const(m_windows)) {
         if (window->monitor() != monitor->Id || !window->visible())
             continue;
-        if (isOfComputer == (qobject_cast<frmConfVision *>(window) != nullptr))
+        const bool isOfItsKind = isOfComputer == (qobject_cast<frmConfVision *>(window) != nullptr);
+        if (isOfItsKind && window->isFilled())
             return window->showModeless();
-        if (!window->unload()) // the monitor has got a camera of the other kind
+        if (!window->unload()) // the monitor has got another camera, or one at last
             return;
     }
     VisionSource *window = nullptr;

@@ -217,7 +217,8 @@ void VisionSource::WindowDestroyed() {
 }
 
 void showBeside(ConsoleWindow *window, QWidget *owner, QPoint corner) {
-    window->setParent(owner, window->windowFlags());
+    // Dialogs stay in front of their owner.
+    window->setParent(owner, (window->windowFlags() & ~Qt::WindowType_Mask) | Qt::Dialog);
     window->setFixedSize(window->innerWidth(), window->innerHeight());
     QObject::connect(window, &ui::Form::unloading, window, &QObject::deleteLater);
     const QRect screen = owner->screen()->availableGeometry();

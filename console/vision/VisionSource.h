@@ -16,6 +16,8 @@ class VisionSource : public ConsoleWindow {
     Q_OBJECT
 public:
     int monitor() const { return m_monitor; }
+    // The stored camera is shown, or that there is none. Else it couldn't be read, or nothing is plugged in.
+    bool isFilled() const { return !m_isLoading; }
     // What preview and editor work on, too.
     AreaSet &areas() { return m_areas; }
     // The last picture that the preview has taken.

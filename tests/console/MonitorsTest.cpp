@@ -4,6 +4,9 @@
 #include "console/document/frmDocument.h"
 #include "console/document/monitorRules.h"
 #include "console/document/settings.h"
+#include "platform/paths.h"
+#include "platform/ui/Camera.h"
+#include "platform/ui/ListBox.h"
 #include "tests/console/ConsoleTest.h"
 #include "tests/support/StationProgram.h"
 
@@ -333,6 +336,23 @@ TEST_F(MonitorPageTest, ACameraHasOneWindowWhichClosesWithTheDocument) {
     EXPECT_EQ(cameras().size(), 1);
     EXPECT_TRUE(document.unload());
     EXPECT_EQ(cameras(), QStringList());
+}
+
+TEST_F(MonitorPageTest, ACameraIsFoundWhenItIsPluggedInLater) {
+    if (!ui::Camera::names().isEmpty())
+        GTEST_SKIP() << "this computer has one";
+    company.run(u"INSERT INTO z9moni (Id,Id_Vendor,Qn) VALUES (7,5,1)"_s);
+    frmDocument document(sessionOf(company, ownServer()));
+    open(document);
+    select(document, 0);
+    willPress(u"OK"_s);
+    press(document, "cmdSigConf");
+    const QDir client(paths::clientFolder());
+    client.mkdir(u"cameras"_s);
+    ASSERT_TRUE(paths::write(client.filePath(u"cameras/press.jpg"_s), "picture"));
+    press(document, "cmdSigConf");
+    EXPECT_EQ(ui::findForm(u"frmConfVision"_s)->find<ui::ListBox>(u"lstDrivers"_s)->listCount(), 1);
+    QFile::remove(client.filePath(u"cameras/press.jpg"_s));
 }
 
 // A machine that counts by itself needs somebody who listens.
