@@ -124,7 +124,7 @@ QString perform(const Handle &curl, const QString &server) {
 }
 
 QString logInToPop(const Account &account) {
-    const Handle curl = connection("pop3://" + account.popServer.toUtf8() + '/', account);
+    const Handle curl = connection("pop3://" + account.popServer.trimmed().toUtf8() + '/', account);
     const auto ignore = [](char *, size_t, size_t size, void *) -> size_t { return size; };
     if (curl)
         curl_easy_setopt(curl.get(), CURLOPT_WRITEFUNCTION, +ignore);
@@ -158,7 +158,7 @@ QString send(const Account &account, const Message &message) {
         if (!isAddress(address))
             return u"No valid e-mail address: \"%1\""_s.arg(oneLine(address));
     }
-    if (account.server.isEmpty())
+    if (account.server.trimmed().isEmpty())
         return u"No mail server is set up"_s;
     if (account.popLoginFirst) {
         if (const QString refused = logInToPop(account); !refused.isEmpty())
@@ -166,8 +166,8 @@ QString send(const Account &account, const Message &message) {
     }
     constexpr int encryptedPort = 465;
     const QByteArray scheme = account.port == encryptedPort ? "smtps://" : "smtp://";
-    const Handle curl =
-        connection(scheme + account.server.toUtf8() + ':' + QByteArray::number(account.port), account);
+    const Handle curl = connection(
+        scheme + account.server.trimmed().toUtf8() + ':' + QByteArray::number(account.port), account);
     if (!curl)
         return perform(curl, account.server);
     std::unique_ptr<curl_slist, decltype(&curl_slist_free_all)> list(nullptr, &curl_slist_free_all);

@@ -9,7 +9,7 @@ class MailTest : public testing::Test {
 protected:
     MailServer server{"gone@example.com"};
     const mail::Account account{
-        .server = u"127.0.0.1"_s, .port = server.port(), .user = u"plant"_s, .password = u"s3cret"_s};
+        .server = u"127.0.0.1 "_s, .port = server.port(), .user = u"plant"_s, .password = u"s3cret"_s};
     mail::Message message{.from = {u"plant@example.com"_s, u"Werk Süd"_s},
                           .to = {u"ana@example.com"_s, u"Ana \"Nan\" Li"_s},
                           .copy = {u"office@example.com"_s},
