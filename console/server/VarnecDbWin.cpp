@@ -128,14 +128,20 @@ void CheckClientAccount(odbc::Connection &server) {
     if (user.isEmpty())
         throw RunTimeError(RunTimeError::InvalidArgument,
                            u"This computer has no account of its own in database.ini."_s);
-    const auto administrators = server.query(
-        u"SELECT 1 FROM mysql.user WHERE User=? AND (Grant_priv='Y' OR SUBSTRING_INDEX(CURRENT_USER(),'@',1)=User)"_s,
-        {user});
-    if (!administrators)
+    const auto rights =
+        server.query(u"SELECT SUBSTRING_INDEX(CURRENT_USER(),'@',1)=User,Grant_priv='Y' FROM mysql.user "
+                     "WHERE User=? ORDER BY 1 DESC,2 DESC"_s,
+                     {user});
+    if (!rights)
         throw RunTimeError(server.lastError().number, server.lastError().text);
-    if (administrators->rowCount() > 0)
+    const auto is = [&](int column) { return rights->rowCount() > 0 && rights->text(0, column) == "1"_L1; };
+    if (is(0))
         throw RunTimeError(RunTimeError::InvalidArgument,
                            u"All programs work as %1. Please log in as somebody else."_s.arg(user));
+    if (is(1))
+        throw RunTimeError(RunTimeError::InvalidArgument,
+                           u"All programs work as %1, which also administrates this server. Please take "
+                           "\"GRANT OPTION\" from it first."_s.arg(user));
 }
 
 void RevokeClientDbUser(odbc::Connection &server) {

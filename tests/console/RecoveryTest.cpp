@@ -220,6 +220,7 @@ TEST_F(RecoveryTest, AccountsAreNotFollowed) {
     first.server.run(u"GRANT SELECT ON *.* TO terminal@'%' WITH GRANT OPTION"_s);
     EXPECT_FALSE(ReportClientUserResult(first.administrator, true, message))
         << "somebody administrates with it";
+    EXPECT_TRUE(message.contains("GRANT OPTION"_L1)) << message.toStdString();
     EXPECT_TRUE(mayRecord(first));
 }
 
