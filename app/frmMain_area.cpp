@@ -9,8 +9,6 @@
 #include "core/ui/colors.h"
 #include "data/area/plantTree.h"
 #include "data/machine/Tius.h"
-#include "data/people/Pers.h"
-#include "data/people/rights.h"
 #include "data/people/session.h"
 #include "platform/clock.h"
 
@@ -101,7 +99,6 @@ void frmMain::FillSelectionItems(const modGUI_Uti::AreaTree &plant) {
     }
     const bool isPlain = areas.isEmpty();
     m_walk.setItems(isPlain ? machines : areas, isPlain);
-    cmdAddProcArea->setVisible(!m_showsMachine && modMain::UserHasLineRole(Pers::Administrator, area));
 }
 
 void frmMain::ShowMciError(const QString &reason) {

@@ -20,7 +20,6 @@
 #include "data/order/Scst.h"
 #include "data/order/sche.h"
 #include "data/people/Pers.h"
-#include "data/people/rights.h"
 #include "data/quality/MeasSet.h"
 #include "data/quality/Spca.h"
 #include "data/record/Regi.h"
@@ -48,8 +47,7 @@ void frmMain::ShowProcessPanel(bool show) {
         hideDashboard();
         setFocus(); // Enter opens the first tile again
     }
-    cmdAddProcArea->setVisible(!show && !m_walk.crumbs().isEmpty() &&
-                               modMain::UserHasLineRole(Pers::Administrator, m_walk.areaToAsk()));
+    EnablePaging();
 }
 
 void frmMain::ShowProcessLabels(bool show) {

@@ -53,7 +53,6 @@ void frmMain::SelectProcess(const QString &machine) {
     showKnown(known == items.end() ? nullptr : &*known);
     FlushInput();
     ShowProcessPanel(true);
-    cmdPrev->setEnabled(true);
     ShowMainView();
     RefreshProcessPanel();
 }
@@ -111,7 +110,10 @@ void frmMain::ShowSelectionButton(int i, const PlantWalk::Item *item) {
     }
 }
 
+// With what else can be done at the level that is shown.
 void frmMain::EnablePaging() {
+    cmdAddProcArea->setVisible(!m_showsMachine && !m_walk.crumbs().isEmpty() &&
+                               modMain::UserHasLineRole(Pers::Administrator, m_walk.areaToAsk()));
     cmdPrev->setEnabled(m_showsMachine || m_walk.isBelowTop() || m_walk.hasPreviousPage());
     cmdNext->setEnabled(!m_showsMachine && m_choices == AsTiles && m_walk.hasNextPage());
 }
