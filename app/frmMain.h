@@ -446,7 +446,8 @@ private:
 
     // --- Link and clocks
     CentralLink m_link;
-    ScreenReader m_databaseReader, m_rightsReader, m_popUpReader; // only see whether the database answers
+    // Only see whether the database answers.
+    ScreenReader m_databaseReader, m_rightsReader, m_configurationReader, m_popUpReader;
     tcp::Client m_recoveryServer;
     QTimer m_announcement;
     qint64 m_openedAt = 0;               // tick count

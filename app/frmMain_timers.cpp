@@ -97,9 +97,9 @@ void frmMain::useCompany(const QString &demoDateTime) {
 
 void frmMain::leaveCompany() {
     m_announcement.stop();
-    for (ScreenReader *reader :
-         {&m_databaseReader, &m_periodReader, &m_plantReader, &m_pictureReader, &m_machineReader,
-          &m_viewReader, &m_alertReader, &m_spcReader, &m_rightsReader, &m_popUpReader})
+    for (ScreenReader *reader : {&m_databaseReader, &m_periodReader, &m_plantReader, &m_pictureReader,
+                                 &m_machineReader, &m_viewReader, &m_alertReader, &m_spcReader,
+                                 &m_rightsReader, &m_configurationReader, &m_popUpReader})
         reader->cancel();
     m_pictures.clear();
     m_link.PortHardReset();
@@ -184,13 +184,19 @@ void frmMain::refreshWhenOld() {
 
 // Others have configured areas and machines, or who may see them.
 void frmMain::followConfiguration() {
-    if (!program().link.connected || !visible() || !m_plantTables.haveChanged())
+    if (!program().link.connected || !visible() || m_configurationReader.isAsking() ||
+        !m_plantTables.haveChanged())
         return;
-    modGUI_Uti::ReadAreasAgain({});
-    m_plantTables.haveChanged(); // that was this terminal
-    m_persons.haveChanged();
-    m_pictures.clear(); // machines may have others now
-    m_isOutOfDate = true;
+    m_configurationReader.ask(doesDatabaseAnswer, [this](int) {
+        if (program().person.Id.isEmpty())
+            return;
+        modGUI_Uti::ReadAreasAgain({});
+        m_plantTables.haveChanged(); // that was this terminal
+        m_persons.haveChanged();
+        m_pictures.clear(); // machines may have others now
+        m_isOutOfDate = true;
+        refreshWhenOld();
+    });
 }
 
 bool frmMain::shows(const QString &machine) const {

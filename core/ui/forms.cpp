@@ -10,8 +10,6 @@
 #include "core/system/ProgramState.h"
 #include "core/ui/formSize.h"
 
-#include <QApplication>
-
 using namespace Qt::StringLiterals;
 
 namespace modGUI_Uti {
@@ -64,14 +62,16 @@ bool isOffScreen(const ui::Form *form) {
 } // namespace
 
 void UpdateStatusIcons(ui::Form *form) {
-    if (!form)
-        form = qobject_cast<ui::Form *>(QApplication::activeWindow());
     if (!program().link.connected)
         startFlashing();
-    if (!form)
-        return;
-    showLink(form);
-    showState(form, u"graDatabase"_s, edb().BolOnline() ? Good : Fault);
+    // Also of windows that a notice or a question covers.
+    const auto forms = form ? QList{form} : ui::forms();
+    for (ui::Form *shown : forms) {
+        if (shown != form && !shown->visible())
+            continue;
+        showLink(shown);
+        showState(shown, u"graDatabase"_s, edb().BolOnline() ? Good : Fault);
+    }
 }
 
 int LevelIconNumber(int level) {

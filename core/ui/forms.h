@@ -6,7 +6,7 @@
 
 namespace modGUI_Uti {
 
-// The icons `graTransmitt` and `graDatabase` of a form; without one, of the active window.
+// The icons `graTransmitt` and `graDatabase` of a form; without one, of all that are on the screen.
 void UpdateStatusIcons(ui::Form *form = nullptr);
 int LevelIconNumber(int level); // of a message register entry; 0: none
 bool IsFormLoaded(const QString &name);
