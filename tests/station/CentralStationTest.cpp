@@ -568,8 +568,9 @@ protected:
         database().run(u"DELETE FROM z9conf"_s);
         database().fillWithExamplePlant();
         // What writes records by itself.
-        database().run(
-            u"DELETE FROM z9conf WHERE Var IN ('Simulation','Envision');DELETE FROM z9caut;DELETE FROM z9meas"_s);
+        database().run(u"DELETE FROM z9conf WHERE Var IN ('Simulation','Envision');DELETE FROM z9caut;DELETE "
+                       u"FROM z9meas;"
+                       "UPDATE z9spca SET Done=1"_s);
         station->start();
         modDatabases::CheckOptions(true);
         EXPECT_TRUE(modDatabases::KeepCopies(true));
