@@ -200,8 +200,10 @@ bool frmConfSPC::mayDrop(const Meas &measure, bool asksAnyway) const {
     const QString name = VarnekUtiCommon::WithoutStamp(measure.Id);
     const auto versions = std::ranges::count_if(
         m_measures, [&](const Meas &one) { return VarnekUtiCommon::WithoutStamp(one.Id) == name; });
-    const auto samples = edb().query(u"SELECT COUNT(DISTINCT Id2,SubGroup) FROM z9spcd WHERE "_s +
-                                     keyBegins(measure.Id_Mach + u'-' + name, u"Id2"_s));
+    const QString ofMeasure = u" WHERE "_s + keyBegins(measure.Id_Mach + u'-' + name, u"Id2"_s);
+    const auto samples =
+        edb().query(u"SELECT COUNT(*) FROM (SELECT Id2,SubGroup FROM z9spcd%1 UNION SELECT Id2,SubGroup FROM "
+                    "z9spcd_h%1) s"_s.arg(ofMeasure));
     if (!samples) {
         VarnekLan::ShowMessage(u"DatabaseAway"_s);
         return false;

@@ -143,7 +143,8 @@ bool frmConfAutoCont::store(const Changes &changes, QString &reason) {
             gone.contains(moved.storedId) && machineOf(moved.storedId) == machineOf(task.Id);
         return sendRecord(task, reason) &&
                copies.value(moved.storedId).giveTo(task.Id, hasOtherCode, &reason) &&
-               (!hasOtherCode || moveLinks(u"Ctrl"_s, u"Id_Task"_s, moved, &reason));
+               (!hasOtherCode || (moveLinks(u"Ctrl"_s, u"Id_Task"_s, moved, &reason) &&
+                                  moveLinks(u"Ctrl_h"_s, u"Id_Task"_s, moved, &reason)));
     };
     return std::ranges::all_of(gone, [&](const QString &id) { return removeRecord(id, reason); }) &&
            std::ranges::all_of(added, insertWithParts) &&

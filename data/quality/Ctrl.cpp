@@ -69,11 +69,15 @@ QString Ctrl::LoadLastDateTime(const QString &machine, const QString &from, cons
 int Ctrl::CountAnswered(const QStringList &tasks) {
     if (tasks.isEmpty())
         return 0;
-    const auto rows =
-        edb().query(u"SELECT COUNT(*) FROM %1 WHERE Id_Task IN (%2) AND Status IN (1,2,3)"_s.arg(
-            sqlTable(u"Ctrl"_s), sqlTextList(tasks)));
-    requireAnswer();
-    return rows->text(0, 0).toInt();
+    int count = 0;
+    for (const QString &table : {u"Ctrl"_s, u"Ctrl_h"_s}) {
+        const auto rows =
+            edb().query(u"SELECT COUNT(*) FROM %1 WHERE Id_Task IN (%2) AND Status IN (1,2,3)"_s.arg(
+                sqlTable(table), sqlTextList(tasks)));
+        requireAnswer();
+        count += rows->text(0, 0).toInt();
+    }
+    return count;
 }
 
 QSet<QString> Ctrl::TextIsInFields(const QString &task, const QStringList &ids, const QString &searched,

@@ -48,8 +48,7 @@ struct Ctrl {
     // never. What is in history counts.
     static QString LoadLastDateTime(const QString &machine, const QString &from, const QString &to,
                                     const QString &task);
-    // That people have answered, of these tasks, as far as lists show them. Throws when the database doesn't
-    // answer.
+    // That people have answered, of these tasks. Throws when the database doesn't answer.
     static int CountAnswered(const QStringList &tasks);
     // Those inspections of a task in whose result fields a text is found; with a label only in that field.
     static QSet<QString> TextIsInFields(const QString &task, const QStringList &ids, const QString &searched,

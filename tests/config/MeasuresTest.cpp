@@ -152,8 +152,10 @@ TEST_F(MeasuresConfigurationTest, AnotherVersionReplacesTheMeasureOnlyWhereNoneI
 TEST_F(MeasuresConfigurationTest, NobodyLosesSightOfSamplesUnasked) {
     insertProgram(u"A"_s);
     insertMeasure(u"D1"_s);
-    database().run(u"INSERT INTO z9spcd (Id,Id2,SubGroup) VALUES ('1','IM01-HOUS100-A-D1-20260501080000','a'),"
-                   "('2','IM01-HOUS100-A-D1-20260501080000','a')"_s);
+    database().run(
+        u"INSERT INTO z9spcd (Id,Id2,SubGroup) VALUES ('1','IM01-HOUS100-A-D1-20260501080000','a'),"
+        "('2','IM01-HOUS100-A-D1-20260501080000','a');"
+        "INSERT INTO z9spcd_h SELECT * FROM z9spcd WHERE Id='1';DELETE FROM z9spcd WHERE Id='1'"_s);
     const QString question = VarnekLan::GetMessageText(u"MeasureHasSamples"_s, u"D1"_s, u"1"_s);
     chooseMeasure(u"D1"_s);
     write(window, u"txtMeasureId"_s, u"D2"_s);

@@ -119,12 +119,14 @@ TEST_F(TaskDefinitionsTest, AnotherMachineOrCodeTakesOverWhatBelongsToTheTask) {
     EXPECT_EQ(parts(u"IM04-WEIGH"_s), u"SHORVAT|00001225IM04|MASS"_s);
 
     // Inspections and their values stay with a task that gets another code.
-    database().run(u"INSERT INTO z9ctrl (Id,Id_Task) VALUES ('7','IM03-WEIGH')"_s);
+    database().run(u"INSERT INTO z9ctrl (Id,Id_Task) VALUES ('7','IM03-WEIGH');"
+                   "INSERT INTO z9ctrl_h (Id,Id_Task) VALUES ('6','IM03-WEIGH')"_s);
     set(u"txtId"_s, u"mass"_s);
     press(u"cmdModify"_s);
     EXPECT_EQ(rows(u"SELECT CONCAT_WS(' ',Id_Task,(SELECT Id FROM z9cauf WHERE Id2=Id_Task)) FROM z9ctrl "
                    "WHERE Id='7'"_s),
               u"IM03-MASS F1"_s);
+    EXPECT_EQ(rows(u"SELECT Id_Task FROM z9ctrl_h"_s), u"IM03-MASS"_s);
     EXPECT_EQ(stored(u"Id"_s), u"IM01-WEIGH IM02-WEIGH IM03-MASS IM04-MASS"_s);
     EXPECT_EQ(parts(u"IM03-MASS"_s), u"SHORVAT|00001225IM03|MASS"_s);
     EXPECT_EQ(parts(u"IM03-WEIGH"_s), QString());
@@ -198,7 +200,8 @@ TEST_F(TaskDefinitionsTest, AnotherCodeKeepsWhatOthersHaveWritten) {
 
 TEST_F(TaskDefinitionsTest, WhoDeletesOneKnowsWhichInspectionsNobodySeesAnyMore) {
     database().run(u"DELETE FROM z9ctrl;INSERT INTO z9ctrl (Id,Id_Task,Status) VALUES ('1','IM03-WEIGH',1),"
-                   "('2','IM03-WEIGH',3),('3','IM03-WEIGH',0),('4','IM01-WEIGH',1)"_s);
+                   "('3','IM03-WEIGH',0),('4','IM01-WEIGH',1);"
+                   "INSERT INTO z9ctrl_h (Id,Id_Task,Status) VALUES ('2','IM03-WEIGH',3)"_s);
     search({u"IM03"_s});
     choose(u"IM03"_s);
     answers = {VarnekLan::No};
