@@ -363,10 +363,11 @@ bool PendingChanges::keepsRooms() {
         const auto other = otherInRoomOf(waiting.order, 0);
         if (!other)
             continue;
-        m_isOverruled = !mayStand(waiting.order, *other);
-        if (!m_isOverruled)
+        const bool stands = mayStand(waiting.order, *other);
+        m_isOverruled |= !stands;
+        if (stands)
             m_rooms.clear();
-        return !m_isOverruled;
+        return stands;
     }
     return true;
 }

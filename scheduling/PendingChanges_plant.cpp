@@ -104,10 +104,21 @@ bool createMachine(const PendingChanges::NewMachine &machine, const QString &per
                 .isEmpty();
 }
 
+// The areas that it leaves and its new one have other members to count.
 bool placeLine(const QString &line, const QString &parent, QString &error) {
     constexpr bool othersStay = true;
-    return LiLi::Update(parent.isEmpty() ? u"*"_s : parent, line, othersStay, &error) &&
-           (parent.isEmpty() || Line::AccessGrantToAreas(parent, line, &error));
+    const QStringList left = LiLi::AllParents(line) << parent;
+    requireAnswer();
+    const QHash<QString, QStringList> former = LiLi::AllAreas();
+    requireAnswer();
+    if (!LiLi::Update(parent.isEmpty() ? u"*"_s : parent, line, othersStay, &error) ||
+        (!parent.isEmpty() && !Line::AccessGrantToAreas(parent, line, &error)))
+        return false;
+    for (const QString &area : left) {
+        if (!area.isEmpty() && area != u"*")
+            Line::AlgAndeTypeUpdateByLines(area, former.value(area.toUpper())); // false: it is empty now
+    }
+    return true;
 }
 
 bool createLine(const PendingChanges::NewLine &line, bool holdsAreas, const QString &persons,
@@ -117,14 +128,6 @@ bool createLine(const PendingChanges::NewLine &line, bool holdsAreas, const QStr
     area.eType = holdsAreas ? Line::OfAreas : Line::OfMachines;
     return peli::Create(persons, line.id, &error) && DeLi::AddHere(line.id, &error) && area.Insert(error) &&
            placeLine(line.id, line.parent, error);
-}
-
-bool moveLineBelow(const QString &line, const QString &parent, QString &error) {
-    if (!placeLine(line, parent, error))
-        return false;
-    if (!parent.isEmpty())
-        Line::UpdateType(parent, Line::OfAreas);
-    return true;
 }
 
 // Each one whole; stops at the first that can't be written, which waits with those behind it.
@@ -253,6 +256,6 @@ bool PendingChanges::applyPlant() {
                                 takeOrdersAlong(moved.first, moved.second, error);
                      }) &&
            writeEach(m_movedLines, areas, [](const auto &moved, QString &error) {
-               return moveLineBelow(moved.first, moved.second, error);
+               return placeLine(moved.first, moved.second, error);
            });
 }

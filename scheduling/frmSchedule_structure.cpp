@@ -1,9 +1,12 @@
 // The menu of the chart: planners of an area build it there, with new machines and areas, and move them.
 #include "core/common/Regional.h"
+#include "core/db/requireAnswer.h"
 #include "core/lang/VarnekLan.h"
 #include "core/system/ProgramState.h"
 #include "core/system/ScopeGuard.h"
 #include "core/ui/display.h"
+#include "data/area/LiLi.h"
+#include "data/area/LiMa.h"
 #include "data/people/Pers.h"
 #include "data/people/rights.h"
 #include "scheduling/frmSchedule.h"
@@ -82,12 +85,18 @@ void frmSchedule::CreateBar(bool isArea) {
 
 // Areas hold either areas or machines. At the top nobody would find a machine.
 bool frmSchedule::holdsOnly(int parent, int type, int except) const {
-    if (g2aGantt1->rowData(parent).isEmpty())
+    const QString area = g2aGantt1->rowData(parent);
+    if (area.isEmpty())
         return type != GanttChart::TaskBar;
     int child = g2aGantt1->firstChild(parent);
     if (child == except && child != 0)
         child = g2aGantt1->nextSibling(child);
-    return child == 0 || g2aGantt1->barType(child) == type;
+    if (child != 0)
+        return g2aGantt1->barType(child) == type;
+    // Machines without orders don't stand on the chart.
+    const bool isFree =
+        type == GanttChart::TaskBar ? LiLi::AllChildren(area).isEmpty() : LiMa::LoadByLine(area).isEmpty();
+    return isFree && wasAnswered();
 }
 
 void frmSchedule::indent() {

@@ -411,6 +411,25 @@ TEST_F(PlanTest, BuildsMachinesOnTheChart) {
     EXPECT_EQ(grid().rows(), 3); // with the machine's first order
 }
 
+TEST_F(PlanTest, MovesAreasOnTheChart) {
+    database().run(u"DELETE FROM z9sche WHERE Id='O3';INSERT INTO z9line (Id,eType,Alg) VALUES "
+                   "('TOP',1,'\"A2\"+\"L1\"'),('A2',0,'\"M10\"');"
+                   "INSERT INTO z9lili VALUES ('*','TOP'),('TOP','A2'),('TOP','L1');"
+                   "UPDATE z9lima SET Id_Line='A2' WHERE Id_Mach='M10';"
+                   "INSERT INTO z9peli (Id_Pers,Id_Line) VALUES ('ANA','TOP'),('ANA','A2')"_s);
+    form.ShowIt({.line = u"TOP"_s, .asChart = true});
+    search();
+    const int area = chart().findRow(u"L1"_s);
+    chart().setSelected(area, true);
+    const auto choose = [&](int entry) { form.find<ui::Menu>(u"mnuGantt"_s)->entries()[entry]->choose(); };
+    choose(0); // into the one above, whose machine has no orders
+    EXPECT_EQ(chart().rowData(chart().parentRow(area)), u"TOP"_s);
+    choose(1);
+    press(u"cmdApply"_s);
+    EXPECT_EQ(database().run(u"SELECT Alg FROM z9line WHERE Id='TOP'"_s), u"\"A2\"\n"_s)
+        << messages.texts.join(u'|').toStdString();
+}
+
 TEST_F(PlanTest, PlansDraftsByItself) {
     database().run(u"INSERT INTO z9mtp2 (Id,CycleT,CycleQ) VALUES ('M1-0-P1-20240101000000',10,1),"
                    "('M10-0-P1-20240101000000',5,1);UPDATE z9sche SET Status=0 WHERE Id='O2'"_s);
