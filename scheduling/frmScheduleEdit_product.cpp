@@ -59,6 +59,8 @@ void frmScheduleEdit::txtProduct_LostFocus() {
     if (lookUpProduct()) {
         FillRouteCombo();
         ApplyTimeUsageStandard();
+        if (!m_isLoading)
+            estimateAgain(true);
         modGUI_Uti::ScheduleInputs inputs = typedInputs();
         if (m_mode != New && !modGUI_Uti::ValidateScheduleInputs(inputs))
             MyFieldsRefresh();

@@ -73,6 +73,15 @@ TEST_F(OrderDialogTest, HandsOverANewOrder) {
     EXPECT_EQ(database().run(u"SELECT COUNT(*) FROM z9sche"_s), u"0\n"_s);
 }
 
+TEST_F(OrderDialogTest, TheEndIsThatOfTheChosenProduct) {
+    open(frmScheduleEdit::New);
+    type(u"txtDate"_s, u"02/05/2040"_s);
+    type(u"txtTime"_s, u"08:00:00"_s);
+    type(u"txtProduct"_s, u"P1"_s);
+    EXPECT_EQ(hand::control<ui::Label>(form, u"lblEstimatedFinishDate"_s).caption(),
+              u"02/05/2040 08:00:10"_s);
+}
+
 TEST_F(OrderDialogTest, IsFilledAndAcceptedByKeys) {
     fillNew();
     ui::TextBox &date = box(u"txtDueDateDate"_s);
