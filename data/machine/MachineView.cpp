@@ -108,8 +108,8 @@ void MachineView::readFigures(std::span<const Mach> machines) {
 // --- Showing
 
 Targets MachineView::targetsFor(const Mach &machine) const {
-    const auto ofProduct = m_limits.constFind(pairKey(machine, stateOf(machine)).toUpper());
-    return ofProduct != m_limits.cend() ? Targets(*ofProduct) : Targets(machine);
+    const Mapr ofProduct = m_limits.value(pairKey(machine, stateOf(machine)).toUpper());
+    return ofProduct.hasTargets() ? Targets(ofProduct) : Targets(machine);
 }
 
 int MachineView::currentState(const Macs &state, QString &line) const {

@@ -26,11 +26,16 @@ double Mapr::GetWeightAndEquiv(const QString &machine, const QString &product, d
     return found->utf8(0, own + 1).toDouble();
 }
 
+bool Mapr::hasTargets() const {
+    return std::ranges::any_of(std::array{Y0, G0, y1, G1, y2, G2, Y3, G3, Y7, G7},
+                               [](float limit) { return limit != 0; });
+}
+
 bool Mapr::GetTargets(const QString &machine, const QString &product, Targets &targets) {
     Mapr pair;
-    const bool found = record::loadById(machine + u'-' + product, pair);
+    record::loadById(machine + u'-' + product, pair);
     targets = pair;
-    return found;
+    return pair.hasTargets();
 }
 
 bool Mapr::Create(QString *error) const {

@@ -19,7 +19,9 @@ struct Mapr : Targets {
     // factor that an owner of fields has multiplies the equivalence.
     static double GetWeightAndEquiv(const QString &machine, const QString &product, double &equiv,
                                     const QString &fieldOwner = {});
-    // Without a row false and zeros.
+    // Many only have an equivalence: then the machine's limits hold.
+    bool hasTargets() const;
+    // Without any false.
     static bool GetTargets(const QString &machine, const QString &product, Targets &targets);
 
     bool Create(QString *error = nullptr) const;

@@ -297,6 +297,9 @@ TEST_F(MachTest, ColoursIndicators) {
         {2, 2, modCommon::GREEN, "80%>80%"},     {1, 3, modCommon::YELLOW, "69%<80%"},
         {1, 4, modCommon::YELLOW, ""},
     };
+    // Its product counts otherwise there, and has no limits of its own.
+    database().run(
+        u"REPLACE INTO z9macs (Id,Id_Prod) VALUES ('M1','P1');INSERT INTO z9mapr (Id,Equiv) VALUES ('M1-P1',2)"_s);
     Mach machine;
     ASSERT_TRUE(machine.GetRecord(u"M1"_s));
     for (const auto &c : cases) {
