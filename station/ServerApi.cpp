@@ -226,9 +226,8 @@ JsonValue ServerApi::tree(const HttpRequest &request) {
 JsonValue ServerApi::production(const HttpRequest &request) {
     personOf(request[u"session"_s]);
     Mach machine;
-    if (!record::loadById(request[u"process"_s], machine))
+    if (!machineFigures::load(request[u"process"_s], machine))
         throw ApiError{1, u"process unknown"_s};
-    machine.State.GetRecordById(machine.Id);
     constexpr int mostHours = 40 * 24; // what was before is one entry: nobody turns so many pages
     const QString to = std::min(request[u"to"_s], VarnekUtiCommon::GetNowStamp());
     const QDateTime end = VarnekUtiCommon::StampToDate(to);

@@ -9,6 +9,7 @@
 #include "data/machine/Mapr.h"
 #include "data/machine/Mtp2.h"
 #include "data/machine/Tius.h"
+#include "data/machine/modTargetCommon.h"
 #include "platform/clock.h"
 #include "station/Settings.h"
 #include "station/database.h"
@@ -203,6 +204,24 @@ QList<Record> records(const Mach &machine, const QList<Tstu> &periods, const QHa
     for (const auto &[standard, records] : std::as_const(calculated))
         calculate(machine, standard, records, cycles);
     return found;
+}
+
+bool load(const QString &id, Mach &machine) {
+    if (!record::loadById(id, machine))
+        return false;
+    Macs &state = machine.State;
+    state.GetRecordById(machine.Id);
+    const float rate = modTargetCommon::GetTargetRate({.machine = machine.Id,
+                                                       .timeUsage = state.Id_TU_Prod,
+                                                       .product = state.Id_Prod,
+                                                       .dateTime = VarnekUtiCommon::GetNowStamp(),
+                                                       .useSchedule = true})
+                           .rate;
+    if (rate > 0) {
+        state.CycleT = 1 / rate;
+        state.CycleQ = 1;
+    }
+    return true;
 }
 
 Targets targetsOf(const Mach &machine) {

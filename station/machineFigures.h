@@ -55,6 +55,8 @@ struct Record {
     double secondsPerPiece = 0; // 0: not asked for
 };
 
+// With its state, and the cycle of what it makes now: that of its order goes before the standard.
+bool load(const QString &id, Mach &machine);
 // Of the product that it makes now, or else its own.
 Targets targetsOf(const Mach &machine);
 

@@ -95,6 +95,21 @@ TEST_F(MachineFiguresTest, FormulasTellHowLongPiecesTake) {
     EXPECT_EQ(seconds, QList<double>({5, 10, 20, 30, 40, 15}));
 }
 
+// Also before its first pieces are recorded.
+TEST_F(MachineFiguresTest, TheOrderAtWorkTellsWhatIsPossible) {
+    database().run(
+        u"INSERT INTO z9macs (Id,Id_TU_Prod,Id_Prod,CycleT,CycleQ) VALUES ('M1','PRO','A',10,1)"_s);
+    const auto inFiveMinutes = [this] {
+        EXPECT_TRUE(machineFigures::load(u"M1"_s, machine));
+        return std::round(machineFigures::Standard(machine).piecesIn(300));
+    };
+    EXPECT_EQ(inFiveMinutes(), 30);
+    database().run(
+        u"UPDATE z9sche SET Status=2,Id_Prod='A',Started='20240515000000' WHERE Id='S';"
+        "INSERT INTO z9scst (Id,Id2,Id_Mach,Status,Created) VALUES ('H','S','M1',2,'20240515000000')"_s);
+    EXPECT_EQ(inFiveMinutes(), 20);
+}
+
 // What a shift of last week could have made doesn't depend on what the machine makes today.
 TEST_F(MachineFiguresTest, WhatWasPossibleStays) {
     state(u"z9tstu"_s, u"20240506000000"_s, u"20240507000000"_s, u"PRO"_s);
