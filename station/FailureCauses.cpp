@@ -107,7 +107,7 @@ void writeCauses(const QString &machine, const std::map<QString, Causes> &causes
         }
     }
     if (!rows.isEmpty())
-        database::execute(u"INSERT INTO z9mtbf (Id,MTBFSecs,MTBFCount,MTTRSecs,Last,Upd) VALUES "_s +
+        database::execute(u"REPLACE INTO z9mtbf (Id,MTBFSecs,MTBFCount,MTTRSecs,Last,Upd) VALUES "_s +
                               rows.join(u','),
                           values);
 }
@@ -152,15 +152,15 @@ void FailureCauses::foresee(const QString &machine, const QDateTime &moment) {
 
 void FailureCauses::tick() {
     constexpr int minuteMs = 60'000;
-    constexpr qsizetype atOnce = 3;
-    if (m_left.isEmpty() && m_round.hasPassed(settings().number(u"CalcMTBFEvery"_s) * minuteMs)) {
+    constexpr int atOnce = 3;
+    if (m_left.isEmpty() && m_round.hasPassed(settings().number(u"CalcMTBFEvery"_s) * minuteMs))
         m_left = columnTexts({.table = u"Mach"_s, .fields = u"Id"_s});
-    }
     if (m_left.isEmpty())
         return;
     const QDateTime moment = Regional::SafeNow();
     const QHash<QString, int> types = machineStates::types();
-    for (const QString &machine : m_left.mid(0, atOnce)) {
+    for (int count = 0; count < atOnce && !m_left.isEmpty(); ++count) {
+        const QString machine = m_left.takeFirst(); // when it is refused, the others don't wait for it
         std::map<QString, Causes> causes = causesOf(machine, types, moment);
         DbTransaction transaction;
         writeCauses(machine, causes, VarnekUtiCommon::DateToStamp(moment));
@@ -168,5 +168,4 @@ void FailureCauses::tick() {
             forecast(machine, causes[{}], moment);
         transaction.commit();
     }
-    m_left = m_left.mid(atOnce);
 }

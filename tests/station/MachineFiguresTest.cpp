@@ -3,6 +3,7 @@
 #include "core/common/VarnekUtiCommon.h"
 #include "data/machine/Tius.h"
 #include "platform/clock.h"
+#include "station/FailureCauses.h"
 #include "station/Indicators.h"
 #include "station/Settings.h"
 #include "tests/support/InZone.h"
@@ -179,4 +180,29 @@ TEST_F(MachineFiguresTest, AnAreaIsAsGoodAsItsMachinesTogether) {
     EXPECT_NEAR(area.operativeAvailability, 0.55, 1e-9);
     EXPECT_NEAR(machineFigures::together({poor, broken}).operativeAvailability, 0.5, 1e-9);
     EXPECT_EQ(machineFigures::together({}).oee(), 0);
+}
+
+// Another system has sent the product in small letters, and something is wrong with one machine.
+TEST_F(MachineFiguresTest, EachMachineHasItsFailures) {
+    database().run(u"INSERT INTO z9mach (Id) VALUES ('M0'),('M2'),('M3');"
+                   "INSERT INTO z9tstu (Id,MachDate,Id_TU,EndTime) VALUES "
+                   "('1','M020240515000000','STOP','20240515010000'),"
+                   "('2','M220240515000000','STOP','20240515010000'),"
+                   "('3','M320240515000000','STOP','20240515010000');"
+                   "CREATE TRIGGER refuse BEFORE INSERT ON z9mtbf FOR EACH ROW SET "
+                   "NEW.Id=IF(NEW.Id LIKE 'M0-%',(SELECT 1 UNION SELECT 2),NEW.Id)"_s);
+    made(u"z9tspr"_s, u"20240515010000"_s, u"A"_s);
+    made(u"z9tspr"_s, u"20240515030000"_s, u"a"_s);
+    state(u"z9tstu"_s, u"20240515003000"_s, u"20240515004000"_s, u"STOP"_s);
+    state(u"z9tstu"_s, u"20240515023000"_s, u"20240515024000"_s, u"STOP"_s);
+    FailureCauses causes;
+    for (int tick = 0; tick < 5; ++tick) {
+        try {
+            causes.tick();
+        } catch (const RunTimeError &) {
+        }
+    }
+    EXPECT_EQ(
+        database().run(u"SELECT GROUP_CONCAT(Id ORDER BY Id) FROM z9mtbf WHERE Id LIKE '%-'"_s).trimmed(),
+        u"M1-STOP-,M2-STOP-,M3-STOP-"_s);
 }
