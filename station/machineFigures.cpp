@@ -53,7 +53,7 @@ static QList<Record> recordsOf(const QString &table, const QString &range) {
         "p.Id=r.Id_Prod WHERE %2"_s.arg(table, range));
     for (int row = 0; row < rows->rowCount(); ++row)
         found.append({VarnekUtiCommon::StampToDate(rows->text(row, 0)), rows->text(row, 1).toDouble(),
-                      rows->text(row, 2), rows->text(row, 4), rows->text(row, 5),
+                      rows->text(row, 2), rows->text(row, 4).toUpper(), rows->text(row, 5),
                       rows->text(row, 3) == u"0"_s});
     return found;
 }
@@ -114,7 +114,7 @@ static QHash<QString, double> cyclesOf(const QString &machine, const QList<Recor
             u"SELECT OrderId,CycleT/CycleQ FROM %1 WHERE %2 AND CycleT>0 AND CycleQ>0 AND OrderId IN (%3)"_s
                 .arg(sqlTable(table), machineRange(machine), sqlTextList(orders)));
         for (int row = 0; row < rows->rowCount(); ++row)
-            cycles.insert(rows->text(row, 0), rows->text(row, 1).toDouble());
+            cycles.insert(rows->text(row, 0).toUpper(), rows->text(row, 1).toDouble());
     }
     return cycles;
 }

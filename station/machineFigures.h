@@ -49,7 +49,7 @@ struct Record {
     QDateTime when;
     double quantity = 0;
     QString product;
-    QString order; // its number
+    QString order; // its number, in capitals
     QString id;
     bool isGood = false;
     double secondsPerPiece = 0; // 0: not asked for

@@ -56,7 +56,7 @@ TEST_F(MachineFiguresTest, PiecesAreJudgedByWhatHeldWhenTheyWereMade) {
     state(u"z9tstu"_s, u"20240515080000"_s, u"20240515090000"_s, u"PRO"_s);
     state(u"z9tstu"_s, u"20240515090000"_s, {}, u"SLOW"_s);
     made(u"z9tspr"_s, u"20240515080500"_s, u"A"_s);           // 10 seconds each
-    made(u"z9tspr"_s, u"20240515081000"_s, u"A"_s, u"OWN"_s); // 15
+    made(u"z9tspr"_s, u"20240515081000"_s, u"A"_s, u"own"_s); // 15
     made(u"z9tspr"_s, u"20240515081500"_s, u"B"_s);           // 30, the machine's
     made(u"z9tspr"_s, u"20240515090500"_s, u"A"_s);           // 20
     const auto speedAt = [&](const QString &from, const QString &to) {
