@@ -42,6 +42,7 @@ void frmLocate::productionPressed() {
          .owner2 = Mtp2::GetId(machine, u"0"_s, product, cell(mshProducts, ProductionStamp)),
          .record = record,
          .machine = machine});
+    modFields::LoadFieldValues(u"ProF"_s, u"PrFi_h"_s, record, {.matching = true, .keep = true});
     m_fields.RefreshFieldsPanel(machine, true);
     showBadge(u"TSPR"_s + record);
 }
@@ -74,10 +75,13 @@ void frmLocate::edit(const ui::FlexGrid *grid) {
         return assignPersons(grid);
     }
     const bool isProduction = grid == mshProducts;
+    const QString id = cell(grid, isProduction ? int(ProductionId) : int(StateId));
+    if (edb().ExistsRecordById(isProduction ? u"TSPR_h"_s : u"TSTU_h"_s, id))
+        return void(VarnekLan::ShowMessage(u"RecordArchived"_s));
     const auto &window = RecordingWindow::window(isProduction ? RecordingWindow::ProductionPage
                                                               : RecordingWindow::TimeSheetPage);
     if (window)
-        m_hasEdited = window().ShowIn(cell(grid, isProduction ? int(ProductionId) : int(StateId)), this);
+        m_hasEdited = window().ShowIn(id, this);
 }
 
 void frmLocate::editChosen() {

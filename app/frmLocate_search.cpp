@@ -110,9 +110,12 @@ frmLocate::Found frmLocate::findProduction() {
     const QStringList machines = searchedMachines();
     QStringList rows;
     if (!machines.isEmpty())
-        modMain::LoadProductionRows(
-            {.machine = machines.join(u','), .from = asked.from, .to = endOf(asked.to), .withMachine = true},
-            m_filter, rows);
+        modMain::LoadProductionRows({.machine = machines.join(u','),
+                                     .from = asked.from,
+                                     .to = endOf(asked.to),
+                                     .withMachine = true,
+                                     .withHistory = true},
+                                    m_filter, rows);
     if (!machines.isEmpty() && VarnekUti::TellUnanswered(rows))
         return {.failed = true};
     show(mshProducts, rows);
@@ -129,7 +132,8 @@ void frmLocate::findStates(const Period &wanted) {
                                     .from = wanted.from,
                                     .to = endOf(wanted.to),
                                     .withMachine = true,
-                                    .lookBack = onlyOpen},
+                                    .lookBack = onlyOpen,
+                                    .withHistory = true},
                                    onlyOpen, rows);
     if (machines.isEmpty() || !VarnekUti::TellUnanswered(rows))
         show(mshTimeUsages, rows);

@@ -26,10 +26,23 @@ constexpr qsizetype mostRows = 32768;
 const QString latestFirst = u"MachDate DESC,Id DESC"_s;
 
 // Written so that the server looks at the values of each record, not at all values of the field.
-QString hasField(const std::pair<QString, QString> &field) {
-    return u" AND (SELECT COUNT(*) FROM z9prfi WHERE z9prfi.Id2=%1.Id AND LOCATE(%2,z9prfi.Val)>0 AND "
-           "(SELECT Var FROM z9prof WHERE z9prof.Id=z9prfi.Id_Field)=%3)>0"_s.arg(
-               sqlTable(u"TSPR"_s), sqlText(field.second), sqlText(field.first));
+QString hasField(const QString &table, const std::pair<QString, QString> &field) {
+    return u" AND (SELECT COUNT(*) FROM %4 v WHERE v.Id2=%1.Id AND LOCATE(%2,v.Val)>0 AND "
+           "(SELECT Var FROM z9prof WHERE z9prof.Id=v.Id_Field)=%3)>0"_s.arg(
+               sqlTable(table), sqlText(field.second), sqlText(field.first),
+               table == u"TSPR" ? u"z9prfi"_s : u"z9prfi_h"_s);
+}
+
+// From each table of the period, by machine and time.
+template <typename Record, typename Load>
+QList<Record> loadFromAll(const QString &table, const modMain::PeriodRows &period, const Load &load) {
+    if (!period.withHistory)
+        return load(table);
+    QList<Record> records;
+    for (const QString &each : realTime::tablesSince(table, period.from))
+        records += load(each);
+    std::ranges::stable_sort(records, {}, &Record::MachDate);
+    return records;
 }
 
 // Who changed the record last, and when; both empty for who never did.
@@ -173,8 +186,8 @@ int modMain::secondsSoFar(const Tstu &running) {
 
 QList<ListedPeriod> modMain::LoadTimeUsages(const QString &table, const PeriodRows &period, bool onlyOpen) {
     const auto load = [&](const QString &from, const QString &to, const QString &also, const QString &order,
-                          int limit) {
-        return record::load<Tstu>({.table = table,
+                          int limit, const QString &source) {
+        return record::load<Tstu>({.table = source,
                                    .where = machineRanges(period.machine.split(u','), from, to) + also,
                                    .orderBy = order,
                                    .limit = limit});
@@ -183,14 +196,16 @@ QList<ListedPeriod> modMain::LoadTimeUsages(const QString &table, const PeriodRo
     QString condition = onlyOpen ? u" AND Secs=0"_s : QString();
     if (alsoEarlier)
         condition += u" AND (EndTime='' OR RIGHT(MachDate,14)>=%1)"_s.arg(sqlText(period.from));
-    QList<Tstu> periods = load(alsoEarlier ? realTime::before(period.from) : period.from, period.to,
-                               condition, {}, int(mostRows));
+    const QString first = alsoEarlier ? realTime::before(period.from) : period.from;
+    QList<Tstu> periods = loadFromAll<Tstu>(table, period, [&](const QString &source) {
+        return load(first, period.to, condition, {}, int(mostRows), source);
+    });
     const bool beginsWithOne = std::any_of(periods.begin(), periods.end(), [&](const Tstu &one) {
         return one.StartTime() == period.from && one.EndTime != period.from;
     });
     if (period.lookBack && !onlyOpen && !beginsWithOne) {
         for (const Tstu &before :
-             load(realTime::before(period.from), period.from, Tstu::HoldsTime(), latestFirst, 1)) {
+             load(realTime::before(period.from), period.from, Tstu::HoldsTime(), latestFirst, 1, table)) {
             if (before.EndTime.isEmpty() || before.EndTime >= period.from)
                 periods.prepend(before);
         }
@@ -216,18 +231,20 @@ QList<ListedProduction> modMain::listedProductions(const QList<Tspr> &records, b
 }
 
 QList<ListedProduction> modMain::LoadProductions(const PeriodRows &period, const ProductionFilter &filter) {
-    QString condition = filter.condition;
-    if (condition.isEmpty()) {
-        condition = machineRanges(period.machine.split(u','), period.from, period.to);
-        if (filter.onlyPaused)
-            condition += u" AND Paused=1"_s;
-        if (!filter.orderNumber.isEmpty())
-            condition += u" AND LOCATE("_s + sqlText(filter.orderNumber) + u",PN)>0"_s;
-        for (const auto &field : filter.fields)
-            condition += hasField(field);
-    }
-    QList<Tspr> records =
-        record::load<Tspr>({.table = u"TSPR"_s, .where = condition, .limit = int(mostRows)});
+    const auto load = [&](const QString &table) {
+        QString condition = filter.condition;
+        if (condition.isEmpty()) {
+            condition = machineRanges(period.machine.split(u','), period.from, period.to);
+            if (filter.onlyPaused)
+                condition += u" AND Paused=1"_s;
+            if (!filter.orderNumber.isEmpty())
+                condition += u" AND LOCATE("_s + sqlText(filter.orderNumber) + u",PN)>0"_s;
+            for (const auto &field : filter.fields)
+                condition += hasField(table, field);
+        }
+        return record::load<Tspr>({.table = table, .where = condition, .limit = int(mostRows)});
+    };
+    QList<Tspr> records = loadFromAll<Tspr>(u"TSPR"_s, period, load);
     if (records.isEmpty() && period.lookBack && filter.condition.isEmpty()) {
         records = record::load<Tspr>(
             {.table = u"TSPR"_s,

@@ -24,6 +24,7 @@ struct PeriodRows {
     QString to;               // not included
     bool withMachine = false; // for lists of several machines: the machine and the day in cells of their own
     bool lookBack = false;    // also what holds at the beginning
+    bool withHistory = false; // also what nobody can change any more
 };
 
 // Time usages of the table TSTU or TSTF. Cells: link mark, start, end, ... as the time sheet shows them; the

@@ -133,6 +133,31 @@ TEST_F(LocateTest, NarrowsDownByUserDefinedFields) {
     EXPECT_EQ(count("mshTimeUsages"), 0);
 }
 
+TEST_F(LocateTest, WhatHasGoneToHistoryIsFoundToo) {
+    database().run(
+        u"INSERT INTO z9tspr_h (Id,MachDate,Id_Prod,QT) VALUES ('A','IM0320240506090000','HOUS150',7),"
+        "('B','IM0320240506080000','HOUS150',5);"
+        "INSERT INTO z9tstu_h (Id,MachDate,Id_TU,EndTime,Secs) VALUES "
+        "('S','IM0320240506080000','PRO','20240506090000',3600);"
+        "INSERT INTO z9prfi_h (Id,Id2,Id_Field,Val) VALUES ('V','A','HOUS150-LOT','Ø 0.0004')"_s);
+    window.ShowIt(
+        {.machine = u"IM03"_s, .from = u"20240506000000"_s, .to = u"20240506235900"_s, .returnTo = &caller});
+    showView(u"Data"_s);
+    press("cmdSearch");
+    EXPECT_EQ(count("mshTimeUsages"), 1);
+    ASSERT_EQ(count("mshProducts"), 2);
+    EXPECT_EQ(control("mshProducts").cellText(1, 18), u"B"_s);
+    hand::click(control("mshProducts"), control("mshProducts").cellRect(2, 1).center());
+    const auto lot = std::ranges::find(modFields::fields(), u"LOT"_s, &Field::Var);
+    ASSERT_NE(lot, modFields::fields().end());
+    EXPECT_EQ(lot->firstValue(), u"Ø 0.0004"_s);
+    press("cmdSearch"); // with that lot
+    EXPECT_EQ(count("mshProducts"), 1);
+    hand::click(control("mshProducts"), control("mshProducts").cellRect(1, 1).center());
+    press("cmdEdit");
+    EXPECT_EQ(messages.texts, QStringList(VarnekLan::GetMessageText(u"RecordArchived"_s)));
+}
+
 TEST_F(LocateTest, ChecksTheEntriesAndLeadsOn) {
     ShowRequest asked;
     screens().showRegister = [&](const ShowRequest &request) {
