@@ -54,8 +54,8 @@ bool frmSPCData::isExplained() {
 // The one that the window was opened for; else, of each measure that was taken, the proposed one or the one
 // that waits longest.
 QList<capturedValues::AnsweredAlert> frmSPCData::answeredAlerts() const {
-    const bool isOtherLot =
-        !m_lot.isEmpty() && cmbFieldValues->listIndex() > 0 && cmbFieldValues->text() != m_lot;
+    const bool isOtherLot = !m_lot.isEmpty() && cmbFieldValues->listIndex() > 0 &&
+                            ChangeRecord::withBlanks(cmbFieldValues->text()) != m_lot;
     if (const QString served = m_alerts.section(u'-', 0, 0); !served.isEmpty() && !isOtherLot)
         return {{served, !m_lacksSamples}};
     QList<capturedValues::AnsweredAlert> answered;

@@ -136,7 +136,7 @@ private:
                 .Id_Prod = m_made.product,
                 .Id_Prog = m_check.program,
                 .Id_Meas = m_check.measure,
-                .Params = params,
+                .Params = ChangeRecord::withBlanks(params), // as it is stored
                 .Done = 1};
     }
 
@@ -192,7 +192,13 @@ Meas::MissingSamples Meas::SPCCheckAlerts_RD(const LotToCheck &check) {
             return {};
         const Tspr::LotQuantity made = Tspr::GetQuantityLot(check.stamp, check.machine, measure.FieldVar);
         requireAnswer();
-        return made.quantity > 0 ? Lot(check, measure, made).run() : MissingSamples();
+        // The product before may have no such measure, or nobody wants its lots to be checked.
+        const bool isWanted =
+            made.product == check.product ||
+            (MeasSet::LoadById(made.product, check.program, check.measure, check.stamp, measure) &&
+             VarnekUtiCommon::IsBitSet(measure.Validations, LotCheck));
+        requireAnswer();
+        return isWanted && made.quantity > 0 ? Lot(check, measure, made).run() : MissingSamples();
     } catch (const RunTimeError &) { // without an answer no lot lacks anything
         return {};
     }

@@ -167,19 +167,38 @@ TEST_F(LotsTest, AFinishedLotIsToldOnceForEachMeasure) {
 
 // What it lacks stands in one alert, and none remains when it lacks nothing any more.
 TEST_F(LotsTest, AFinishedLotHasOneOpenAlert) {
-    const QString time = u"080000"_s;
-    produce(time, 5, u"A"_s);
+    const QString time = u"080000"_s, lot = u"A#1"_s; // some come from other systems
+    produce(time, 5, lot);
     measure(time, {5, 5});
-    check(time, u"A"_s);
+    check(time, lot);
     measure(time, {5});
     check(time, u"B"_s);
-    EXPECT_EQ(alerts(), u"8 D1 2,A 0"_s);
+    EXPECT_EQ(alerts(), u"8 D1 2,A 1 0"_s);
     database().run(u"UPDATE z9spca SET Viewed=1"_s);
     check(time, u"B"_s);
-    EXPECT_EQ(alerts(), u"8 D1 2,A 1|8 D1 2,A 0"_s);
+    EXPECT_EQ(alerts(), u"8 D1 2,A 1 1|8 D1 2,A 1 0"_s);
     measure(time, {5, 5});
     check(time, u"B"_s);
-    EXPECT_EQ(alerts(), u"8 D1 2,A 1|8 D1 2,A 1"_s);
+    EXPECT_EQ(alerts(), u"8 D1 2,A 1 1|8 D1 2,A 1 1"_s);
+}
+
+// The machine goes on with another product, whose lots are checked.
+TEST_F(LotsTest, ALotOfAProductWithoutTheMeasureLacksNothing) {
+    produce(u"080000"_s, 5, u"A"_s);
+    const auto checkBeforeP2 = [] {
+        return Meas::SPCCheckAlerts_RD({.machine = u"M1"_s,
+                                        .product = u"P2"_s,
+                                        .program = u"G1"_s,
+                                        .measure = u"D1"_s,
+                                        .currentLot = u"A"_s,
+                                        .stamp = stampOf(u"090000"_s)})
+            .count;
+    };
+    database().run(u"UPDATE z9meas SET Id=REPLACE(Id,'P1-','P2-')"_s);
+    EXPECT_EQ(checkBeforeP2(), 0);
+    EXPECT_TRUE(m_shown.texts.isEmpty());
+    addVersion(u"20240101000000"_s, 1);
+    EXPECT_EQ(checkBeforeP2(), 5);
 }
 
 TEST_F(LotsTest, SamplesHaveTheSizeThatTheyWereTakenWith) {
