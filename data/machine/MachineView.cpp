@@ -9,6 +9,7 @@
 #include "data/order/Scst.h"
 #include "data/people/Pers.h"
 #include "data/recordsById.h"
+#include "platform/clock.h"
 
 using namespace Qt::StringLiterals;
 
@@ -119,7 +120,8 @@ int MachineView::currentState(const Macs &state, QString &line) const {
     unknown.Id = state.Id_TU;
     unknown.TUType = Tius::NoType;
     const Tius usage = m_timeUsages.value(state.Id_TU.toUpper(), unknown);
-    const qint64 minutes = VarnekUtiCommon::StampToDate(state.Id_TUSince).secsTo(Regional::SafeNow()) / 60;
+    const qint64 minutes =
+        clockwork::secondsBetween(VarnekUtiCommon::StampToDate(state.Id_TUSince), Regional::SafeNow()) / 60;
     line = usage.Id + u'-' + usage.DescByLang(program().person.Lang) + u" ("_s + QString::number(minutes) +
            u"m.)"_s;
     return stateColor(state, usage.TUType);

@@ -1,5 +1,6 @@
 #include "data/record/periodRows.h"
 
+#include "core/common/Regional.h"
 #include "core/common/modCommon.h"
 #include "core/common/unjustified.h"
 #include "core/db/keyRange.h"
@@ -14,6 +15,7 @@
 #include "data/record/Tstu.h"
 #include "data/recordTexts.h"
 #include "data/recordsById.h"
+#include "platform/clock.h"
 #include "platform/regional.h"
 
 using namespace Qt::StringLiterals;
@@ -64,10 +66,9 @@ QString timeUsageRow(const Tstu &period, bool withMachine) {
           << (isKnown ? Tius::TimeUsageDecodeType(shownType).left(1) : QString())
           << VarnekUtiCommon::StampToTimeText(period.StartTime())
           << (isOpen ? QString() : VarnekUtiCommon::StampToTimeText(period.EndTime))
-          << modCommon::SecondsToMinSecText(isOpen ? modMain::secondsSoFar(period) : period.Secs)
-          << period.Id_Author << modMain::NormaliseDateText(period.Created)
-          << changeCells(period, &modMain::NormaliseDateText) << period.Id << period.StartTime()
-          << QString::number(type) << period.EndTime << period.Id_Sync;
+          << modCommon::SecondsToMinSecText(modMain::secondsSoFar(period)) << period.Id_Author
+          << modMain::NormaliseDateText(period.Created) << changeCells(period, &modMain::NormaliseDateText)
+          << period.Id << period.StartTime() << QString::number(type) << period.EndTime << period.Id_Sync;
     return cells.join(u'\t');
 }
 
@@ -180,8 +181,11 @@ ListedProduction listed(const Tspr &record, bool withMachine, const Surroundings
 
 } // namespace
 
-int modMain::secondsSoFar(const Tstu &running) {
-    return std::max(0, VarnekUtiCommon::SecondsBetween(running.StartTime(), VarnekUtiCommon::GetNowStamp()));
+int modMain::secondsSoFar(const Tstu &period) {
+    const QDateTime end =
+        period.EndTime.isEmpty() ? Regional::SafeNow() : VarnekUtiCommon::StampToDate(period.EndTime);
+    return int(std::max<qint64>(
+        0, clockwork::secondsBetween(VarnekUtiCommon::StampToDate(period.StartTime()), end)));
 }
 
 QList<ListedPeriod> modMain::LoadTimeUsages(const QString &table, const PeriodRows &period, bool onlyOpen) {

@@ -32,8 +32,8 @@ struct PeriodRows {
 QList<ListedPeriod> LoadTimeUsages(const QString &table, const PeriodRows &period, bool onlyOpen);
 void LoadTimeUsageRows(const QString &table, const PeriodRows &period, bool onlyOpen, QStringList &rows);
 
-// For the duration of a running one.
-int secondsSoFar(const Tstu &running);
+// Until it ended, or now; a night in which the clocks change has its own length.
+int secondsSoFar(const Tstu &period);
 
 struct ProductionFilter {
     QString orderNumber = {}; // contained in PN, letter for letter
