@@ -3,6 +3,7 @@
 #include "comm/CommPort.h"
 #include "comm/Outbox.h"
 #include "comm/VarnekBuff.h"
+#include "comm/changeWriter.h"
 #include "comm/longestText.h"
 #include "comm/waitingChanges.h"
 #include "core/common/VarnekUtiCommon.h"
@@ -246,7 +247,11 @@ bool SendTogether(const QString &destinations, const QList<Message> &messages, Q
     return sent;
 }
 
+std::function<bool(const ChangeRecord &change, QString *error)> changeWriter;
+
 bool SendChange(const QString &subject, const ChangeRecord &change, QString *error) {
+    if (changeWriter)
+        return changeWriter(change, error);
     if (!change.isValid()) {
         if (error)
             *error = change.error();

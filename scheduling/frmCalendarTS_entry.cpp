@@ -7,6 +7,7 @@
 #include "core/lang/VarnekLan.h"
 #include "core/system/ProgramState.h"
 #include "data/machine/Mach.h"
+#include "data/order/calendarChange.h"
 #include "data/people/Pers.h"
 #include "data/people/rights.h"
 #include "data/record/Regi.h"
@@ -133,18 +134,18 @@ bool frmCalendarTS::plan(const QString &machine, const QString &timeUsage, const
     QString id;
     QString reason;
     bool overlaps = false;
+    const auto insert = [&] {
+        id = Tstu::Insert(VarnekUtiCommon::GetNowStamp(), place, {.dbTable = planned, .showMessage = false},
+                          {}, &reason);
+        if (id.isEmpty())
+            return false;
+        Tstu state;
+        state.FillRecord(id, place);
+        overlaps = state.TimeUsagesAdjust({.dbTable = planned}).overlaps;
+        return !overlaps;
+    };
     const bool isStored = runInTransaction(
-        [&] {
-            id = Tstu::Insert(VarnekUtiCommon::GetNowStamp(), place,
-                              {.dbTable = planned, .showMessage = false}, {}, &reason);
-            if (id.isEmpty())
-                return false;
-            Tstu state;
-            state.FillRecord(id, place);
-            overlaps = state.TimeUsagesAdjust({.dbTable = planned}).overlaps;
-            return !overlaps;
-        },
-        &reason);
+        [&] { return modScheOperations::changeCalendar(machine, insert, &reason); }, &reason);
     if (overlaps) // with what another person has planned
         tellOnce(told, u"NotOwnerIns"_s);
     else if (!isStored)
@@ -197,7 +198,8 @@ void frmCalendarTS::deleteSelected() {
                     return true;
                 if (state.Id_Author != u"CENTRAL")
                     byPersons << state.Id_Process();
-                return state.Delete(planned, &reason);
+                return modScheOperations::changeCalendar(
+                    state.Id_Process(), [&] { return state.Delete(planned, &reason); }, &reason);
             });
         },
         &reason);

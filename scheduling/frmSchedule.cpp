@@ -154,7 +154,11 @@ void frmSchedule::connectControls() {
         showCommands();
     });
     connect(this, &ui::Form::activated, this, &frmSchedule::showFirstTips);
-    connect(this, &ui::Form::activated, this, [this] { m_driver.followCalendar(g2aGantt1); });
+    connect(this, &ui::Form::activated, this, [this] {
+        if (m_isOutdated && m_pending.onlyOrdersWait() && !m_isChanging)
+            readOrdersAgain();
+        m_driver.followCalendar(g2aGantt1);
+    });
     connect(this, &ui::Form::resized, this, [this] {
         if (!m_isEnlarged)
             m_selection.chartTop = g2aGantt1->top();
@@ -235,6 +239,7 @@ void frmSchedule::connectCommands() {
             modMain::ShowURLs(order.Url, {order.OrderId, order.Id_Mach(), order.Id_Prod}, cmdURL);
     });
     command(cmdCalendarTSShow, [this] {
+        m_isOutdated = !m_orders.rows().isEmpty(); // orders end when the machines have worked for them
         screens().showShiftPlan({.machine = m_machine, .refresh = true, .returnTo = this}, m_line);
     });
     command(cmdInOut, [this] {
@@ -397,5 +402,6 @@ void frmSchedule::leave() {
     treMain->clear();
     m_openNodes.clear();
     m_machine.clear();
+    m_isOutdated = false;
     goBack();
 }

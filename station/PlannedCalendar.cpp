@@ -1,10 +1,13 @@
 #include "station/PlannedCalendar.h"
 
+#include "comm/changeWriter.h"
 #include "core/common/Regional.h"
 #include "core/db/keyRange.h"
 #include "core/db/requireAnswer.h"
+#include "core/system/ScopeGuard.h"
 #include "data/machine/Mtp1.h"
 #include "data/machine/Tius.h"
+#include "data/order/calendarChange.h"
 #include "data/people/Shif.h"
 #include "data/record/Tstu.h"
 #include "data/record/modExceptions.h"
@@ -197,27 +200,37 @@ void build(const QString &machine, const QString &from) {
     putFixedTimes(plan, free, machine, start.date());
     putPersonsPlans(plan, machine, from);
 
+    const auto write = [&] {
+        const QList<Tstu> former = takeFormer(plan, machine, from);
+        QList<Tstu> rows;
+        for (qsizetype i = 0; i < plan.size(); ++i) {
+            Period period = plan[i];
+            while (i + 1 < plan.size() && plan[i + 1].state == period.state)
+                period.end = plan[++i].end;
+            if (period.state == byPersons)
+                continue;
+            Tstu row;
+            row.MachDate = machine + DateToStamp(period.start);
+            row.Id_TU = period.state;
+            row.EndTime = DateToStamp(period.end);
+            row.Secs = qint32(period.start.secsTo(period.end));
+            row.Id_Author = u"CENTRAL"_s;
+            row.Created = now;
+            rows << row;
+        }
+        replace(former, rows);
+        return true;
+    };
+    // What data classes change meanwhile is written as everything here.
+    const ScopedValue writer(VarnekCom::changeWriter,
+                             decltype(VarnekCom::changeWriter)([](const ChangeRecord &change, QString *) {
+                                 database::write(change);
+                                 return true;
+                             }));
     DbTransaction transaction;
     Tstu::HoldTimeLine(machine); // another program may be planning, too
-    const QList<Tstu> former = takeFormer(plan, machine, from);
-    QList<Tstu> rows;
-    for (qsizetype i = 0; i < plan.size(); ++i) {
-        Period period = plan[i];
-        while (i + 1 < plan.size() && plan[i + 1].state == period.state)
-            period.end = plan[++i].end;
-        if (period.state == byPersons)
-            continue;
-        Tstu row;
-        row.MachDate = machine + DateToStamp(period.start);
-        row.Id_TU = period.state;
-        row.EndTime = DateToStamp(period.end);
-        row.Secs = qint32(period.start.secsTo(period.end));
-        row.Id_Author = u"CENTRAL"_s;
-        row.Created = now;
-        rows << row;
-    }
-    replace(former, rows);
-    transaction.commit();
+    if (modScheOperations::changeCalendar(machine, write))
+        transaction.commit();
 }
 
 } // namespace

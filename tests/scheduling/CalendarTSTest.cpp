@@ -117,7 +117,11 @@ TEST_F(CalendarTSTest, PlansWithinTheAutomaticCalendar) {
             "FROM z9tstf"_s);
     };
     const QString planned = u"PRO 0300-0408,CLEA 0408-0409,PRO 0409-1000"_s;
+    database().run(
+        u"UPDATE z9tius SET TUClass=10 WHERE Id='%1';INSERT INTO z9sche (Id,MachDate,Status,EstiDateTime) "
+        "VALUES ('O','%2%3',1,'20270304100000')"_s.arg(state, machine, u"20270304060000"_s));
     EXPECT_EQ(enter(u"04/03/2027 08:00:00"_s, u"04/03/2027 09:00:00"_s), planned);
+    EXPECT_EQ(rows(u"SELECT EstiDateTime FROM z9sche WHERE Id='O'"_s), u"20270304110000"_s);
     EXPECT_TRUE(told.isEmpty());
     database().run(u"UPDATE z9tstf SET Id_Author='MRUIZ' WHERE Id_TU='CLEA'"_s);
     EXPECT_EQ(enter(u"04/03/2027 08:30:00"_s, u"04/03/2027 10:00:00"_s), planned);

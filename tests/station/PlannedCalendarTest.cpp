@@ -41,3 +41,32 @@ TEST_F(PlannedCalendarTest, PlansOnItsDaysAndWhatWasMissed) {
         EXPECT_EQ(afterwards.percentDone(), 100) << "once: " << now;
     }
 }
+
+// A holiday comes in between: the order of twelve hours goes on behind it, and who is planned for it stays.
+TEST_F(PlannedCalendarTest, OrdersEndWhenTheirWorkIsDone) {
+    clockwork::freezeAt(VarnekUtiCommon::StampToDate(u"20240520070000"_s)); // a Monday
+    database().run(
+        u"INSERT INTO z9mach (Id) VALUES ('M1');INSERT INTO z9tius (Id,TUType,TUClass) VALUES ('PRO',0,1),"
+        "('UNS',4,16);INSERT INTO z9mtp1 (Id) VALUES ('M1-PRO');INSERT INTO z9shif (Id,TimeStart,TimeEnd) "
+        "VALUES ('DAY','06:00','14:00');"
+        "INSERT INTO z9sche (Id,MachDate,Status,Esti,EstiDateTime) VALUES "
+        "('A','M120240521060000',1,43200,'20240522100000'),('B','M120240520060000',1,3600,'20240520090000'),"
+        "('C','M120240521060000',5,0,'20240522100000');"
+        "INSERT INTO z9tspf (Id,MachDate,Id_Pers,`InOut`) VALUES ('1','M120240521060000','ANA',1),"
+        "('2','M120240522100000','ANA',0)"_s);
+    const auto ends = [] {
+        PlannedCalendar calendar;
+        calendar.ask({u"M1"_s});
+        while (calendar.percentDone() < 100)
+            calendar.tick();
+        return database().run(
+            u"SELECT EstiDateTime FROM z9sche ORDER BY Id;SELECT MachDate FROM z9tspf WHERE "
+            "`InOut`=0"_s);
+    };
+    ends(); // the first calendar
+    database().run(u"UPDATE z9sche SET EstiDateTime='20240522100000' WHERE Id='A';"
+                   "UPDATE z9tspf SET MachDate='M120240522100000' WHERE Id='2'"_s);
+    EXPECT_EQ(ends(), u"20240522100000\n20240520090000\n20240522100000\nM120240522100000\n"_s);
+    database().run(u"INSERT INTO z9shie (Id_Shift,DateMach) VALUES ('DAY','20240522')"_s);
+    EXPECT_EQ(ends(), u"20240523100000\n20240520090000\n20240522100000\nM120240523100000\n"_s);
+}

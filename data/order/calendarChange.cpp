@@ -1,0 +1,83 @@
+#include "data/order/calendarChange.h"
+
+#include "core/db/keyRange.h"
+#include "core/db/requireAnswer.h"
+#include "data/order/Scst.h"
+#include "data/order/plannedCrews.h"
+#include "data/record/Tstu.h"
+#include "data/recordChanges.h"
+
+using namespace Qt::StringLiterals;
+using VarnekUtiCommon::SecondsBetween;
+using VarnekUtiCommon::StampAfter;
+
+namespace {
+
+struct Gap {
+    QString start;
+    QString end;
+};
+
+QList<Gap> gapsOf(const QString &machine) {
+    const QString row = Tstu::MachGetNotProductiveIntervals({machine}).value(0);
+    requireAnswer();
+    QList<Gap> gaps;
+    for (const QString &gap : row.mid(machine.size() + 1).split(u'\t', Qt::SkipEmptyParts))
+        gaps << Gap{gap.section(u'|', 1, 1), gap.section(u'|', 2, 2)};
+    return gaps;
+}
+
+int openSeconds(const QList<Gap> &gaps, const QString &from, const QString &to) {
+    int seconds = SecondsBetween(from, to);
+    for (const Gap &gap : gaps)
+        seconds -= std::max(0, SecondsBetween(std::max(from, gap.start), std::min(to, gap.end)));
+    return seconds;
+}
+
+QString afterOpenSeconds(const QList<Gap> &gaps, const QString &from, int seconds) {
+    QString end = StampAfter(from, seconds);
+    for (const Gap &gap : gaps) {
+        if (gap.end > from && gap.start < end)
+            end = StampAfter(end, SecondsBetween(std::max(from, gap.start), gap.end));
+    }
+    return end;
+}
+
+} // namespace
+
+bool modScheOperations::changeCalendar(const QString &machine, const std::function<bool()> &change,
+                                       QString *error) {
+    constexpr int moment = 60; // the present gap begins now, which is later afterwards
+    const QString now = StampAfter(VarnekUtiCommon::GetNowStamp(), moment);
+    const QList<sche> orders = record::load<sche>(
+        {.table = u"Sche"_s,
+         .where = machineRange(machine) + u" AND Status<=3 AND EstiDateTime>"_s + sqlText(now)});
+    requireAnswer();
+    if (orders.isEmpty())
+        return change();
+    const QList<Gap> before = gapsOf(machine);
+    if (!change())
+        return false;
+    const QList<Gap> gaps = gapsOf(machine);
+    QList<sche> moved, ends;
+    QStringList ids;
+    for (const sche &order : orders) {
+        const QString start = order.Status == Scst::Working ? now : std::max(now, order.PlannedDate());
+        const int work = openSeconds(before, start, order.EstiDateTime);
+        if (start >= order.EstiDateTime || work == openSeconds(gaps, start, order.EstiDateTime))
+            continue;
+        moved << order;
+        ids << order.Id;
+        ends << order;
+        ends.last().EstiDateTime = afterOpenSeconds(gaps, start, work);
+    }
+    const auto crews = plannedCrews::of(ids, {});
+    for (qsizetype i = 0; i < moved.size(); ++i) {
+        const ChangeRecord estimate =
+            ChangeRecord::update(u"Sche"_s).setKey(u"EstiDateTime"_s, ends[i].EstiDateTime);
+        if (!record::sendUpdate<sche>(moved[i].Id, estimate, error) ||
+            !plannedCrews::move(crews.value(moved[i].Id.toUpper()), moved[i], ends[i]))
+            return false;
+    }
+    return true;
+}
