@@ -8,6 +8,7 @@
 #include "core/lang/VarnekLan.h"
 #include "core/system/ProgramState.h"
 #include "core/system/RunTimeError.h"
+#include "platform/clock.h"
 #include "platform/http.h"
 
 #include <QUrl>
@@ -94,6 +95,25 @@ Reply send(const QString &operation, const Values &values, const QString &name) 
     return understood(reply.text().trimmed());
 }
 
+Reply sendUnlessSilent(const QString &operation, const Values &values, bool quiet, const QString &name) {
+    constexpr int longWait = 5, shortestPause = 60, longestPause = 960; // seconds
+    static int pause = shortestPause;
+    static std::optional<qint64> silentSince;
+    static Reply silence;
+    if (quiet && silentSince && clockwork::secondsSince(*silentSince) < pause)
+        return silence;
+    const qint64 start = clockwork::tickCount();
+    const Reply reply = send(operation, values, name);
+    const bool isSilent = !reply.answered && clockwork::secondsSince(start) >= longWait;
+    pause = isSilent && silentSince ? std::min(2 * pause, longestPause) : shortestPause;
+    silentSince.reset();
+    if (isSilent) {
+        silentSince = clockwork::tickCount();
+        silence = reply;
+    }
+    return reply;
+}
+
 bool SendScheduleReschedule(const QString &order, const QString &machine, double quantity, QString *error) {
     if (!isSwitchedOn(Schedules))
         return true;
@@ -178,9 +198,9 @@ bool SendScheduleStatusChange(const QString &order, int status, bool onlyTimes, 
 Result TellScheduleStatus(const QString &order, int status, bool onlyTimes, bool quiet, QString *error) {
     if (!isSwitchedOn(ProductionPerformance) && !isSwitchedOn(Schedules))
         return SwitchedOff;
-    const Reply reply = send(u"ScheStatusChange"_s,
-                             {{u"id"_s, order}, {u"status"_s, status}, {u"onlytimes"_s, int(onlyTimes)}},
-                             u"ScheStatusChangeSendToInterface"_s);
+    const Reply reply = sendUnlessSilent(
+        u"ScheStatusChange"_s, {{u"id"_s, order}, {u"status"_s, status}, {u"onlytimes"_s, int(onlyTimes)}},
+        quiet, u"ScheStatusChangeSendToInterface"_s);
     if (reply.result == NotSent)
         tell(quiet, reply.error);
     if (error)

@@ -34,6 +34,10 @@ struct Reply {
 using Values = QList<std::pair<QString, QVariant>>;
 // Blocks until the answer is there. Error texts call the operation by that name.
 Reply send(const QString &operation, const Values &values, const QString &name = {});
+// The same for what can be told later (quiet). A system that doesn't even refuse holds everybody up for as
+// long as a request may take: who has waited in vain leaves the next ones to the ledger for a while, and for
+// longer each time, since an outage takes hours. What somebody asks for himself is tried.
+Reply sendUnlessSilent(const QString &operation, const Values &values, bool quiet, const QString &name = {});
 
 // Who asks: the ERP system lets nobody else in. The password is the setting InterfacePassword.
 constexpr auto userName = "INTERFUS";

@@ -457,12 +457,9 @@ bool frmViewSchedule::StatusChange::applyToOthers(Changing &one, const modGUI_Ut
         trace(one, 110);
         QString error;
         const ApplyResult result = ApplyStatusChanges(changes, m_hasLaunched, error);
-        const bool isWritten = result == ApplyResult::Done || result >= ApplyResult::ErpRefused;
-        if (isWritten) {
+        if (result == ApplyResult::Done) {
             for (const NewStatus &other : answers.orders + answers.others)
                 m_changed << other.order;
-        }
-        if (result == ApplyResult::Done) {
             trace(one, 120);
             return true;
         }
@@ -474,7 +471,13 @@ bool frmViewSchedule::StatusChange::applyToOthers(Changing &one, const modGUI_Ut
             tellNotStarted(one, error);
             return false;
         }
-        if (VarnekLan::ShowMessage(u"ZeroNotifiedNotFinish"_s, one.order.OrderId, error) != VarnekLan::Yes) {
+        QStringList ending;
+        for (const NewStatus &other : answers.orders) {
+            if (sche order; other.status == Scst::Ended && order.GetRecordById(other.order))
+                ending << order.OrderId;
+        }
+        if (VarnekLan::ShowMessage(u"ZeroNotifiedNotFinish"_s, ending.join(u", "_s), error) !=
+            VarnekLan::Yes) {
             VarnekLogWin::WriteLogRecord(VarnekLogWin::VeryHighDetail, u"ScheSetStatus"_s,
                                          program().person.Id + u"Operation cancelled by the user "_s);
             return false;

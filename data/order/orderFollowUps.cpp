@@ -2,6 +2,7 @@
 
 #include "comm/VarnekCom.h"
 #include "core/db/keyRange.h"
+#include "core/db/requireAnswer.h"
 #include "core/db/runInTransaction.h"
 #include "core/system/ProgramState.h"
 #include "data/fields/fieldChanges.h"
@@ -138,10 +139,12 @@ static QList<NewStatus> withoutThoseOf(const QList<NewStatus> &orders, QList<New
     return dependents;
 }
 
-static bool tellErp(const QList<NewStatus> &changed, QString &error) {
-    return std::all_of(changed.begin(), changed.end(), [&](const NewStatus &one) {
-        return erpLedger::tellStatus(one.order, one.status, false, &error);
-    });
+// Those that somebody else has ended meanwhile kept their status, and the ERP system knows it.
+static void tellErp(const QList<NewStatus> &changed) {
+    for (const NewStatus &one : changed) {
+        if (sche::GetStatusById(one.order) == one.status || !wasAnswered())
+            erpLedger::tellStatus(one.order, one.status, false);
+    }
 }
 
 ApplyResult ApplyStatusChanges(const StatusChanges &changes, bool &hasLaunched, QString &error) {
@@ -163,15 +166,12 @@ ApplyResult ApplyStatusChanges(const StatusChanges &changes, bool &hasLaunched, 
     if (!isWritten)
         return result == ApplyResult::Done ? ApplyResult::StatusNotWritten : result;
 
-    if (changes.tellErp && !tellErp(changes.orders, error))
-        result = ApplyResult::ErpRefused;
-    else if (changes.tellErp && !tellErp(dependents, error))
-        result = ApplyResult::ErpRefusedDependent;
-    for (const QList<NewStatus> &changed : {changes.orders, dependents}) {
-        for (const NewStatus &one : changed)
-            hasLaunched |= LaunchTasks(one.tasks, changes.stamp, changes.machine);
-    }
-    return result;
+    const QList<NewStatus> changed = changes.orders + dependents;
+    if (changes.tellErp)
+        tellErp(changed);
+    for (const NewStatus &one : changed)
+        hasLaunched |= LaunchTasks(one.tasks, changes.stamp, changes.machine);
+    return ApplyResult::Done;
 }
 
 ApplyResult ApplyStatusToOrders(const QList<NewStatus> &orders, const StatusOptions &options,

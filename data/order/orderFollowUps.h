@@ -49,9 +49,6 @@ enum class ApplyResult {
     QuantityNotUpdated = 20,
     StatusNotWritten = 30,
     FieldsNotStored = 1000,
-    // All statuses are written then.
-    ErpRefused = 2000,
-    ErpRefusedDependent = 3000,
 };
 struct StatusChanges {
     QString machine;

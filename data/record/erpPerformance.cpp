@@ -13,7 +13,6 @@
 #include "data/fields/fieldTexts.h"
 #include "data/machine/Mtp2.h"
 #include "data/record/erpLedger.h"
-#include "platform/clock.h"
 
 using namespace Qt::StringLiterals;
 
@@ -94,28 +93,6 @@ Values closingValues(const Performance &performance, const QString &syncId) {
             {u"sync"_s, syncId},
             {u"pers"_s, program().person.Id},
             {u"devi"_s, program().device.CurrentDeviceId}};
-}
-
-// A system that doesn't even refuse holds everybody up for as long as a request may take. Whoever has waited
-// in vain leaves the next reports to the ledger for a while, and for longer each time: an outage takes hours.
-// What somebody asks for himself is tried.
-Reply sendUnlessSilent(const QString &operation, const Values &values, bool quiet) {
-    constexpr int longWait = 5, shortestPause = 60, longestPause = 960; // seconds
-    static int pause = shortestPause;
-    static std::optional<qint64> silentSince;
-    static Reply silence;
-    if (quiet && silentSince && clockwork::secondsSince(*silentSince) < pause)
-        return silence;
-    const qint64 start = clockwork::tickCount();
-    const Reply reply = send(operation, values);
-    const bool isSilent = !reply.answered && clockwork::secondsSince(start) >= longWait;
-    pause = isSilent && silentSince ? std::min(2 * pause, longestPause) : shortestPause;
-    silentSince.reset();
-    if (isSilent) {
-        silentSince = clockwork::tickCount();
-        silence = reply;
-    }
-    return reply;
 }
 
 Reply report(const QString &operation, const Values &values, bool quiet, QString &error) {

@@ -1,6 +1,7 @@
 // The plant and an ERP system that keeps accounts, refuses at times and is away at others.
 #include "data/record/erpLedger.h"
 #include "core/db/runInTransaction.h"
+#include "data/order/Scst.h"
 #include "data/order/productTypes.h"
 #include "data/order/sche.h"
 #include "data/record/productionRegistration.h"
@@ -192,8 +193,9 @@ TEST_F(ErpLedgerTest, NobodyWaitsAgainForASilentSystem) {
     const qsizetype asked = erp.asked();
     add(u"X1"_s, 20);
     add(u"X1"_s, 30);
+    EXPECT_FALSE(erpLedger::tellStatus(rows(u"SELECT MIN(Id) FROM z9sche"_s), Scst::Paused, false));
     EXPECT_EQ(erp.asked(), asked);
-    EXPECT_EQ(open(), 3);
+    EXPECT_EQ(open(), 4);
     for (const int more : {1, 1, 2}) { // minute by minute: they ask less and less
         clockwork::step(60'000);
         add(u"X1"_s, 40);

@@ -143,6 +143,40 @@ TEST_F(ViewScheduleTest, ShowsTheInspectionsThatAStopHasBrought) {
     EXPECT_EQ(hand::control<ui::FlexGrid>(inspections, u"mshAuto"_s).rows(), 2);
 }
 
+// It hears of all of them later.
+TEST_F(ViewScheduleTest, AnOrderStartsInsteadOfOthersWhileTheErpSystemIsAway) {
+    program().link.Integration = 1;
+    program().link.IntegrationURL = u"http://127.0.0.1:1/"_s;
+    program().options.ERPMessages = 2;
+    addOrder(u"A"_s, u"IM03"_s, {Scst::Working}, u"QT=1"_s);
+    addOrder(u"B"_s, u"IM03"_s, {Scst::Working}, u"QT=1"_s);
+    addOrder(u"C"_s, u"IM03"_s, {Scst::Scheduled});
+    open();
+    mark(u"C"_s);
+    press(u"cmdStartWO"_s);
+    EXPECT_EQ(field(u"A"_s, u"Status"_s) + field(u"B"_s, u"Status"_s) + field(u"C"_s, u"Status"_s), u"332"_s)
+        << messages.texts.join(u'|').toStdString();
+    EXPECT_EQ(database().run(u"SELECT Link FROM z9erpl WHERE Link LIKE 'Sche%' ORDER BY Link"_s),
+              u"ScheA\nScheB\nScheC\n"_s);
+}
+
+TEST_F(ViewScheduleTest, NamesTheOrderThatCanNotEndForTheNextOne) {
+    constexpr int orderQuantity = 4;
+    database().run(u"UPDATE z9mach SET RequireNotify=%1"_s.arg(orderQuantity));
+    addOrder(u"A"_s, u"IM03"_s, {Scst::Working});
+    addOrder(u"B"_s, u"IM03"_s, {Scst::Scheduled});
+    Pers person = CurrentPerson();
+    person.ScheduleAtStart = 2; // ends what works
+    SetCurrentPerson(person);
+    open();
+    mark(u"B"_s);
+    messages.answers = {VarnekLan::No, VarnekLan::Yes, VarnekLan::No};
+    press(u"cmdStartWO"_s);
+    EXPECT_TRUE(messages.texts.last().startsWith(u"Order NA-10 cannot be ended"_s))
+        << messages.texts.join(u'|').toStdString();
+    EXPECT_EQ(field(u"A"_s, u"Status"_s) + field(u"B"_s, u"Status"_s), u"21"_s);
+}
+
 // Parts of an order have one number, and another terminal starts an order while the question is open.
 TEST_F(ViewScheduleTest, AsksAboutEachOrderThatAStartStops) {
     addOrder(u"A"_s, u"IM03"_s, {Scst::Working}, u"QT=50,Target=60"_s);
