@@ -37,7 +37,7 @@ void frmLog::markViewed() {
     QStringList viewed;
     for (const int row : rows) {
         Regi &message = m_messages[row - 1];
-        if (!Regi::SetViewed(message.Id, now))
+        if (!message.SetViewed(now))
             break;
         viewed << message.Id;
         message.Viewed = now;

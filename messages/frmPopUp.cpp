@@ -370,7 +370,7 @@ void frmPopUp::markViewed() {
         const ui::WaitCursor wait(this);
         const QString now = VarnekUtiCommon::GetNowStamp();
         for (const Regi &message : ticked()) {
-            if (!Regi::SetViewed(message.Id, now)) {
+            if (!message.SetViewed(now)) {
                 isRefused = true;
                 continue;
             }

@@ -9,6 +9,7 @@
 #include "core/system/PlantChanges.h"
 #include "core/system/ProgramState.h"
 #include "data/people/Pers.h"
+#include "data/realTime.h"
 #include "data/recordChanges.h"
 
 using namespace Qt::StringLiterals;
@@ -118,11 +119,20 @@ QString Regi::PendingLogRec(bool alsoForUsers, const QStringList &except) {
 }
 
 QList<Regi> Regi::GetRecords(const Filter &filter) {
-    EdbQuery query{
-        .table = u"Regi"_s, .where = conditionOf(filter), .orderBy = latestFirst, .limit = filter.most + 1};
+    EdbQuery query{.table = u"Regi"_s, .where = conditionOf(filter), .orderBy = latestFirst};
     if (filter.onlyLastOfEachLevel)
         query.where = onlyLast(query.where);
-    QList<Regi> messages = record::load<Regi>(query);
+    QList<Regi> messages;
+    const QStringList tables = filter.onlyLastOfEachLevel ? QStringList(query.table)
+                                                          : realTime::tablesSince(query.table, filter.start);
+    for (qsizetype i = tables.size(); i > 0 && messages.size() <= filter.most; --i) {
+        query.table = tables[i - 1];
+        query.limit = filter.most + 1 - int(messages.size());
+        for (Regi &message : record::load<Regi>(query)) {
+            message.isOld = query.table != u"Regi";
+            messages << std::move(message);
+        }
+    }
     const bool areTooMany = messages.size() > filter.most;
     if (areTooMany)
         messages.removeLast();
@@ -150,7 +160,12 @@ QList<Regi> Regi::GetPopUpRecords(bool alsoForUsers) {
 // --- Single messages
 
 bool Regi::GetRecord(const QString &id) {
-    return record::loadById(id, *this);
+    isOld = false;
+    if (record::loadById(id, *this))
+        return true;
+    isOld = true;
+    isOld = record::loadById(id, *this);
+    return isOld;
 }
 
 bool Regi::GetRecordByLink(const QString &link) {
@@ -164,32 +179,40 @@ bool Regi::GetRecommendation(const QString &link) {
 bool Regi::LoadIdsByLink(const QString &link, QStringList &ids, QStringList &subjects) {
     ids.clear();
     subjects.clear();
-    for (EdbRows rows({.table = u"Regi"_s, .fields = u"Id,Subject"_s, .where = u"Link="_s + sqlText(link)});
-         rows; rows.next()) {
-        ids << rows.text("Id");
-        subjects << rows.text("Subject");
+    for (const QString &table : {u"Regi_h"_s, u"Regi"_s}) {
+        for (EdbRows rows({.table = table, .fields = u"Id,Subject"_s, .where = u"Link="_s + sqlText(link)});
+             rows; rows.next()) {
+            ids << rows.text("Id");
+            subjects << rows.text("Subject");
+        }
     }
     return !ids.isEmpty();
 }
 
 bool Regi::SPCContextJump(const QString &stamp, const QString &machine) {
-    const EdbRows rows({.table = u"Regi"_s,
-                        .fields = u"Id"_s,
-                        .where = u"Id_Mach=%1 AND Level=%2 AND DateTime<=%3"_s.arg(
-                            sqlText(machine), QString::number(SpcContext), sqlText(stamp)),
-                        .orderBy = latestFirst,
-                        .limit = 1});
-    return rows && windows.openViewer && windows.openViewer(rows.text("Id"));
+    for (const QString &table : {u"Regi"_s, u"Regi_h"_s}) {
+        const EdbRows rows({.table = table,
+                            .fields = u"Id"_s,
+                            .where = u"Id_Mach=%1 AND Level=%2 AND DateTime<=%3"_s.arg(
+                                sqlText(machine), QString::number(SpcContext), sqlText(stamp)),
+                            .orderBy = latestFirst,
+                            .limit = 1});
+        if (rows)
+            return windows.openViewer && windows.openViewer(rows.text("Id"));
+    }
+    return false;
 }
 
 QList<Regi> Regi::SPCNoDataJusts(const QString &machine, const QString &beginning, const QString &from,
                                  const QString &to) {
-    QList<Regi> found = record::load<Regi>(
-        {.table = u"Regi"_s,
-         .fields = u"Id,DateTime,Subject"_s,
-         .where = u"Id_Mach=%1 AND Level=%2 AND DateTime>=%3 AND DateTime<%4"_s.arg(
-             sqlText(machine), QString::number(SpcMissingData), sqlText(from), sqlText(to)),
-         .orderBy = u"DateTime,Id"_s});
+    QList<Regi> found;
+    for (const QString &table : realTime::tablesSince(u"Regi"_s, from))
+        found += record::load<Regi>(
+            {.table = table,
+             .fields = u"Id,DateTime,Subject"_s,
+             .where = u"Id_Mach=%1 AND Level=%2 AND DateTime>=%3 AND DateTime<%4"_s.arg(
+                 sqlText(machine), QString::number(SpcMissingData), sqlText(from), sqlText(to)),
+             .orderBy = u"DateTime,Id"_s});
     found.removeIf([&](const Regi &message) { return !message.Subject.startsWith(beginning); });
     return found;
 }
@@ -236,12 +259,12 @@ bool Regi::DeleteRecommendations(const QString &link) {
                        [](const Regi &message) { return record::sendRemoval<Regi>(message.Id); });
 }
 
-bool Regi::SetViewed(const QString &id, const QString &stamp, QString *error) {
-    return VarnekCom::SendChange(u"Checked "_s + id,
-                                 ChangeRecord::update(u"Regi"_s)
+bool Regi::SetViewed(const QString &stamp, QString *error) const {
+    return VarnekCom::SendChange(u"Checked "_s + Id,
+                                 ChangeRecord::update(code())
                                      .set(u"Viewed"_s, stamp)
                                      .setKey(u"Id_Pers_Viewed"_s, program().person.Id)
-                                     .where(u"Id"_s, id)
+                                     .where(u"Id"_s, Id)
                                      .where(u"Viewed"_s, QString()),
                                  error);
 }
@@ -262,7 +285,7 @@ bool Regi::Delete(QString *error) const {
                                                           .setKey(u"Link"_s, nextLink(*this))
                                                           .where(u"Id"_s, Link.mid(4))
                                                           .where(u"Link"_s, u"Regi"_s + Id));
-    if (!VarnekCom::SendChange(u"DEL "_s + Id, ChangeRecord::remove(u"Regi"_s).where(u"Id"_s, Id), error))
+    if (!VarnekCom::SendChange(u"DEL "_s + Id, ChangeRecord::remove(code()).where(u"Id"_s, Id), error))
         return false;
     if (const auto kind = kinds.constFind(table.toUpper()); kind != kinds.cend())
         emit plantChanges().changed(*kind, Id_Mach, DateTime);

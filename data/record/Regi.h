@@ -35,6 +35,9 @@ struct Regi {
     QString Viewed; // stamp; empty: unattended
     QString Id_Pers_Viewed;
 
+    bool isOld = false; // no column: it has gone to history
+    QString code() const { return isOld ? QStringLiteral("Regi_h") : QStringLiteral("Regi"); }
+
     static constexpr const char *table = "Regi";
     static constexpr int longestMessage = 1700; // with all else that belongs to it it can be sent
     static constexpr auto columns() {
@@ -103,7 +106,7 @@ struct Regi {
     static bool DeleteByLink(const QString &link);
     static bool DeleteRecommendations(const QString &link); // what people wrote about the record stays
     // Who has seen it first stays the one who did.
-    static bool SetViewed(const QString &id, const QString &stamp, QString *error = nullptr);
+    bool SetViewed(const QString &stamp, QString *error = nullptr) const;
     // A record that leads to this message leads to another one about it then, if there is any.
     bool Delete(QString *error = nullptr) const;
     // Do the records of this table lead to a message about them (column Link)?

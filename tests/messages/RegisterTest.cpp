@@ -186,12 +186,14 @@ TEST_F(RegisterTest, OffersToMarkAllThatWait) {
 
 TEST_F(RegisterTest, OpensOnOneMessageWhateverWasLookedFor) {
     add({{"a", 120 * 24, "JKELLER", "IM04", true}, {"b", 3}, {"c", 2, "JKELLER", "NONE"}});
+    const QString moment = database().run(u"SELECT DateTime FROM z9regi WHERE Id='a'"_s).trimmed();
+    database().run(
+        u"INSERT INTO z9regi_h SELECT * FROM z9regi WHERE Id='a';DELETE FROM z9regi WHERE Id='a'"_s);
     open();
     control<ui::CheckBox>("chkUnattended").setValue(ui::CheckTicked);
     control<ui::CheckBox>("chkLasts").setValue(ui::CheckTicked);
     control<ui::ComboBox>("cmbLevel").setListIndex(2);
     control<ui::TextBox>("txtSearch").setText(u"X"_s);
-    const QString moment = database().run(u"SELECT DateTime FROM z9regi WHERE Id='a'"_s).trimmed();
     ASSERT_TRUE(window.ShowIn(u"a"_s, {}, &caller));
     EXPECT_EQ(text(), u"a"_s);
     EXPECT_FALSE(control<ui::CheckBox>("chkUnattended").isTicked());

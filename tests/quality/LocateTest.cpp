@@ -1,6 +1,7 @@
 // Somebody looks for measured values.
 #include "app/screens.h"
 #include "core/common/VarnekUtiCommon.h"
+#include "data/record/Regi.h"
 #include "quality/frmLocateSPC.h"
 #include "tests/app/ProgramTest.h"
 
@@ -131,6 +132,14 @@ TEST_F(LocateMeasuresTest, WhatHasGoneToHistoryIsFoundToo) {
     open(u"000000"_s, u"235959"_s);
     EXPECT_EQ(listed(Id), u"a|b|c|d"_s);
     EXPECT_EQ(listed(Range), u"|2.000||0.500"_s);
+    database().run(
+        u"INSERT INTO z9regi_h (Id,Level,Id_Mach,DateTime) VALUES ('C',11,'IM03','20240506070000')"_s);
+    QString opened;
+    Regi::windows.openViewer = [&](const QString &id) { return !(opened = id).isEmpty(); };
+    control().setRow(1);
+    emit control<TarskButton>("cmdContext").clicked();
+    EXPECT_EQ(opened, u"C"_s);
+    Regi::windows.openViewer = {};
     pressRow(1);
     pressRow(4);
     emit control<TarskButton>("cmdDelete").clicked();
