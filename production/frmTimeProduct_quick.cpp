@@ -112,11 +112,11 @@ void frmTimeProduct::quickInsert(int prodType, bool automatic) {
     const bool isGood = prodType == modMain::GoodProduct;
     if (chosenRow() < 1 || (isGood && !options.RequestTimeForBadResults))
         unselectRows();
-    if (!clockIsTrusted() || CheckEntryFields(false, true)) // the time is asked for where it counts
-        return;
-    if (!checkIn())
+    if (!clockIsTrusted())
         return;
     takeGoodProduct();
+    if (CheckEntryFields(false, true) || !checkIn()) // the time is asked for where it counts
+        return;
     if (isGood && options.RequireProductChangeBeforeInsert)
         return recordGood(automatic);
 

@@ -98,7 +98,8 @@ bool replaceMaterials(const Tspr &before, const Tspr &after, QList<tsio> movemen
         }
     }
     for (const tsio &movement : std::as_const(movements)) {
-        const bool isOfProduct = followsItsTarget(movement, before) || isOwnOutput(movement, before);
+        const bool isOfProduct =
+            movement.Qt == 0 || followsItsTarget(movement, before) || isOwnOutput(movement, before);
         constexpr double nothing = 0; // what stays is of these pieces alone: the next ones don't take it
         if (!(isOfProduct ? remove(movement) : setTarget(movement, before, after, nothing)))
             return false;

@@ -141,6 +141,20 @@ TEST_F(RecordingTest, ACorrectionKeepsWhatWasCounted) {
     EXPECT_EQ(ownRecords(), u"4711\tBOX150\t8\t16"_s) << told.join(u'|').toStdString();
 }
 
+// Where people enter what was used, nobody has yet.
+TEST_F(RecordingTest, AnotherProductDoesNotNeedTheFormerMaterials) {
+    program().options.SetQtToZero = true;
+    willType({u"7"_s});
+    press(u"cmdIns1Prod"_s);
+    press(u"cmdEditProd"_s);
+    enter(u"txtProductId"_s, u"BOX150"_s);
+    press(u"cmdModify"_s);
+    EXPECT_EQ(rows(u"SELECT r.Id_Prod,t.Id_Prod FROM z9tspr r JOIN z9tsio t ON t.Id2=r.Id WHERE "
+                   "r.Id_Author='SHORVAT'"_s),
+              u"BOX150\tPUMP150"_s)
+        << told.join(u'|').toStdString();
+}
+
 // A change of product went on to the next machine, which hasn't made anything since. Its time is corrected
 // twice, also to before what was made there; then it was a mistake.
 TEST_F(RecordingTest, CorrectedChangesOfProductAreCorrectedOnLinkedMachines) {

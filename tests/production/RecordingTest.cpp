@@ -149,6 +149,18 @@ TEST_F(RecordingTest, GoodPiecesAreOfWhatIsMadeNow) {
     EXPECT_EQ(told, QStringList());
 }
 
+// Scrap stands in the entries, and what the machine makes has no standard any more.
+TEST_F(RecordingTest, GoodPiecesNeverCountAsScrap) {
+    press(u"cmdEditProd"_s);
+    enter(u"txtProductId"_s, u"SCRAP"_s);
+    emit control<ui::TextBox>(u"txtProductId"_s).lostFocus();
+    rows(u"DELETE FROM z9mtp2 WHERE Id LIKE '%-BOX100-%'"_s);
+    willType({u"5"_s});
+    press(u"cmdIns1Prod"_s);
+    EXPECT_EQ(told, QStringList(VarnekLan::GetMessageText(u"ResultNotExist"_s, u"BOX100"_s)));
+    EXPECT_EQ(ownRecords(), QString());
+}
+
 TEST_F(RecordingTest, WhatIsRefusedLeavesNothingBehind) {
     const double before = made(orderId);
     rows(u"ALTER TABLE z9tspr ADD CONSTRAINT none CHECK (Id_Author<>'SHORVAT')"_s);
