@@ -72,6 +72,9 @@ protected:
     virtual QString usersOfId(const Record &record) const {
         return doUsersFollow() ? QString() : usersOf(record);
     }
+    // The records that one names, by their tables. Somebody else may have deleted them since they were
+    // chosen.
+    virtual QHash<QString, QStringList> needs(const Record &) const { return {}; }
     // Can a new record take the id that another one gives up in the same save?
     virtual bool isFormerIdFree() const { return false; }
     // After the grid's columns have been laid out, and after the entries have been filled; -1 is a new
@@ -263,7 +266,7 @@ protected:
                     refused = VarnekLan::GetMessageText(QStringLiteral("ChangedElsewhere"));
                     return false;
                 }
-                return store(changes, refused);
+                return store(changes, refused) && namesWhatIsThere(changes, refused);
             },
             &failure);
         if (isStored) {
@@ -492,6 +495,33 @@ private:
             reason = usersOf::refusal(QLatin1StringView(m_kind.used ? m_kind.used : m_kind.record), gone.Id,
                                       users);
         return !users.isEmpty();
+    }
+
+    bool namesWhatIsThere(const Changes &changes, QString &reason) const {
+        QHash<QString, QStringList> ids; // named anew
+        const auto note = [&](const Record &now, const Record *former) {
+            const auto before = former ? needs(*former) : QHash<QString, QStringList>();
+            for (const auto &[table, wanted] : needs(now).asKeyValueRange()) {
+                for (const QString &id : wanted) {
+                    if (!before.value(table).contains(id))
+                        ids[table] << id;
+                }
+            }
+        };
+        for (const Record &added : changes.added) {
+            if constexpr (isRenamable)
+                note(added, formerOf(added));
+            else
+                note(added, nullptr);
+        }
+        for (const Change &change : changes.changed)
+            note(change.now, &change.former);
+        return std::all_of(ids.keyValueBegin(), ids.keyValueEnd(), [&](const auto &wanted) {
+            const QStringList gone = usersOf::deletedOf(wanted.first, wanted.second);
+            if (!gone.isEmpty())
+                reason = VarnekLan::GetMessageText(QStringLiteral("NamedIsDeleted"), gone.join(u", "));
+            return gone.isEmpty();
+        });
     }
 
     int firstRow() const { return m_flex ? 1 : 0; }

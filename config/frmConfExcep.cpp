@@ -16,9 +16,11 @@ struct OwnerTable {
     const char *table;
     const char *owner; // columns
     const char *timeUsage;
+    const char *owners; // their table
 };
-constexpr OwnerTable ownerTables[] = {
-    {"TiEx", "Id_TU", "Id_TU2"}, {"CAuE", "Id_Task", "Id_TU"}, {"Shie", "Id_Shift", "Id_TU"}};
+constexpr OwnerTable ownerTables[] = {{"TiEx", "Id_TU", "Id_TU2", "TiUs"},
+                                      {"CAuE", "Id_Task", "Id_TU", "CAut"},
+                                      {"Shie", "Id_Shift", "Id_TU", "Shif"}};
 
 QString conditionText(const DateException &exception) {
     return modMain::GetOrderActiveText(exception.OrderActive);
@@ -163,6 +165,12 @@ bool frmConfExcep::isRight(DateException &typed, const DateException *former) co
     if (!former || idOf(*former) != idOf(typed))
         typed.Id = idOf(typed);
     return true;
+}
+
+QHash<QString, QStringList> frmConfExcep::needs(const DateException &exception) const {
+    QHash<QString, QStringList> others{{u"TiUs"_s, {exception.Id_TU}}, {u"Mach"_s, {exception.Id_Mach}}};
+    others[QLatin1StringView(ownerTables[m_opening.kind].owners)] << m_opening.owners;
+    return others;
 }
 
 // --- Saving

@@ -35,6 +35,7 @@ protected:
     void columnsLaidOut() override;
     DateException newRecord() const override;
     bool isRight(DateException &typed, const DateException *former) const override;
+    QHash<QString, QStringList> needs(const DateException &exception) const override;
     bool isInTable(const QString &) const override { return false; } // the list has all of the owner's
     bool isOneRow() const override { return false; }
 

@@ -132,6 +132,7 @@ void frmConfFields::bindEntries() {
 void frmConfFields::ShowIt(ui::Form *returnTo, OwnerKind kind, const QStringList &owners) {
     m_owners = owners;
     m_table = kind == Tasks ? u"CAuF"_s : u"ProF"_s;
+    m_ownerTable = QStringList{u"Prod"_s, u"MTP2"_s, u"Mach"_s, u"CAut"_s}[kind];
     lblParentTable->setCaption(VarnekLan::TranslateText(kind == Tasks      ? u"AutoCTaskOne"_s
                                                         : kind == Standard ? u"MEPRelation"_s
                                                                            : u"Product"_s));

@@ -27,6 +27,11 @@ protected:
     void choose(int row, Step step) override;
     void deleteRecord() override;
     bool isRight(OwnedField &typed, const OwnedField *former) const override;
+    QHash<QString, QStringList> needs(const OwnedField &field) const override {
+        return {{m_ownerTable, field.Owners},
+                {QStringLiteral("Comb"), {field.Id_Comb}},
+                {QStringLiteral("Calc"), {field.Id_Calc}}};
+    }
     bool remove(const OwnedField &gone, QString *reason) override;
     bool insert(const OwnedField &added, QString *reason) override;
     bool update(const Change &change, QString *reason) override;
@@ -78,5 +83,6 @@ private:
     ui::Label *lblIO = nullptr;
 
     QString m_table = QStringLiteral("ProF");
+    QString m_ownerTable;
     QStringList m_owners;
 };

@@ -30,6 +30,7 @@ protected:
     void entriesShown() override;
     bool isEdited() const override;
     bool isRight(Area &typed, const Area *former) const override;
+    QHash<QString, QStringList> needs(const Area &area) const override;
     QString usersOf(const Area &area) const override;
     void deleteRecord() override;
 

@@ -154,6 +154,10 @@ void frmConfLines::takeFormula(Area &typed, const Area *before) {
         typed.Alg = Line::FormulaOf(members);
 }
 
+QHash<QString, QStringList> frmConfLines::needs(const Area &area) const {
+    return {{area.holdsAreas() ? u"Line"_s : u"Mach"_s, links::ids(area.Elements)}};
+}
+
 // --- What still needs it
 
 void frmConfLines::deleteRecord() {

@@ -10,6 +10,7 @@
 #include "data/order/Prpr.h"
 #include "data/recordChanges.h"
 #include "data/recordsById.h"
+#include "data/usersOf.h"
 
 using namespace Qt::StringLiterals;
 
@@ -67,7 +68,10 @@ bool frmConfMTP::change(const Steps &steps) {
             requireAnswer();
             machines.removeDuplicates();
         }
-        return steps(machines, reason);
+        const bool isThere = usersOf::deletedOf(u"Mach"_s, {m_machine.Id}).isEmpty();
+        if (!isThere)
+            reason = VarnekLan::GetMessageText(u"NamedIsDeleted"_s, m_machine.Id);
+        return isThere && steps(machines, reason);
     });
 }
 

@@ -27,6 +27,9 @@ protected:
     void entriesShown() override;
     bool isEdited() const override;
     bool isRight(ProductOnMachine &typed, const ProductOnMachine *former) const override;
+    QHash<QString, QStringList> needs(const ProductOnMachine &relation) const override {
+        return {{QStringLiteral("Mach"), {m_machine}}, {QStringLiteral("Prod"), {relation.Id_Prod}}};
+    }
     void insertRecord() override;
     void modifyRecord() override;
 

@@ -28,6 +28,7 @@ protected:
     bool isEdited() const override;
     bool isSame(const Machine &former, const Machine &now) const override;
     bool isRight(Machine &typed, const Machine *former) const override;
+    QHash<QString, QStringList> needs(const Machine &machine) const override;
     void deleteRecord() override;
     void choose(int row, Step step) override;
     bool storeRecords(QString &reason) override;

@@ -83,6 +83,14 @@ bool frmConfMachines::checkNextMachines(Machine &typed) const {
     return true;
 }
 
+QHash<QString, QStringList> frmConfMachines::needs(const Machine &machine) const {
+    return {{u"Calc"_s, {machine.Id_Calc}},
+            {u"Unit"_s, {machine.Id_Unit}},
+            {u"TiUs"_s, {machine.Id_StTU}},
+            {u"Mach"_s, machine.MachNext.split(u',')},
+            {u"Pers"_s, machine.Resps.split(u',')}};
+}
+
 // --- What still needs it
 
 void frmConfMachines::deleteRecord() {

@@ -25,6 +25,7 @@ protected:
     QList<Rous> readAll() override;
     Rous newRecord() const override;
     bool isRight(Rous &typed, const Rous *former) const override;
+    QHash<QString, QStringList> needs(const Rous &step) const override;
     int placeOf(const Rous &typed, int former) const override;
     void columnsLaidOut() override;
     void entriesShown() override;

@@ -14,6 +14,9 @@ public:
 protected:
     QList<rout> readAll() override { return rout::LoadRoutes(); }
     bool isRight(rout &typed, const rout *former) const override;
+    QHash<QString, QStringList> needs(const rout &route) const override {
+        return {{QStringLiteral("Prod"), {route.Id_Prod}}};
+    }
     void entriesShown() override;
     bool remove(const rout &gone, QString *reason) override;
 

@@ -14,6 +14,9 @@ protected:
     QList<Shift> readAll() override;
     Shift newRecord() const override;
     bool isRight(Shift &typed, const Shift *former) const override;
+    QHash<QString, QStringList> needs(const Shift &shift) const override {
+        return {{QStringLiteral("Pers"), {shift.Id_Resp}}};
+    }
     QString usersOf(const Shift &shift) const override;
     bool doUsersFollow() const override { return true; }
     QString saveQuestion() const override;

@@ -103,6 +103,10 @@ bool frmConfTeams::isRight(Crew &typed, const Crew *former) const {
     return true;
 }
 
+QHash<QString, QStringList> frmConfTeams::needs(const Crew &team) const {
+    return {{u"Pers"_s, links::ids(team.Members)}, {u"Shif"_s, {team.Id_Shift}}}; // with who answers for it
+}
+
 // Inspections that this team does.
 QString frmConfTeams::usersOf(const Crew &team) const {
     const QStringList tasks =

@@ -20,6 +20,7 @@ protected:
     void entriesShown() override;
     bool isEdited() const override;
     bool isRight(Crew &typed, const Crew *former) const override;
+    QHash<QString, QStringList> needs(const Crew &team) const override;
     QString usersOf(const Crew &team) const override;
     bool doUsersFollow() const override { return true; }
     bool insert(const Crew &added, QString *reason) override;

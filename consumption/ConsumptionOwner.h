@@ -9,19 +9,21 @@ struct ConsumptionOwner {
 
     QString relations() const { return QString::fromLatin1(tables[kind].relations); }
     QString targets() const { return QString::fromLatin1(tables[kind].targets); } // not all kinds have them
+    QString records() const { return QString::fromLatin1(tables[kind].records); }
     QString kindName() const { return VarnekLan::TranslateText(QLatin1StringView(tables[kind].name)); }
 
 private:
     struct Tables {
         const char *relations;
         const char *targets;
-        const char *name; // text key
+        const char *records; // the owners themselves
+        const char *name;    // text key
     };
-    static constexpr Tables tables[] = {{"CoMd", "CoPd", "Product"},
-                                        {"CoMe", "CoPe", "Personnel"},
-                                        {"CoMp", "CoPc", "Machine"},
-                                        {"CoM1", nullptr, "TimeUsage"},
-                                        {"CoM2", nullptr, "MEPRelation"}};
+    static constexpr Tables tables[] = {{"CoMd", "CoPd", "Prod", "Product"},
+                                        {"CoMe", "CoPe", "Pers", "Personnel"},
+                                        {"CoMp", "CoPc", "Mach", "Machine"},
+                                        {"CoM1", nullptr, "MTP1", "TimeUsage"},
+                                        {"CoM2", nullptr, "MTP2", "MEPRelation"}};
 };
 
 // A record of one of several tables that have the same columns.

@@ -26,6 +26,9 @@ protected:
     void entriesShown() override { showUnits(); }
     int placeOf(const Relation &, int former) const override { return std::max(former, 0); }
     bool isRight(Relation &typed, const Relation *former) const override;
+    QHash<QString, QStringList> needs(const Relation &relation) const override {
+        return {{m_owner.records(), {m_owner.id}}, {QStringLiteral("CoTy"), {relation.type}}};
+    }
 
 private:
     void describe();

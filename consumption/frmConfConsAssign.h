@@ -16,6 +16,9 @@ protected:
     QList<Target> readAll() override;
     Target newRecord() const override;
     bool isRight(Target &typed, const Target *former) const override;
+    QHash<QString, QStringList> needs(const Target &target) const override {
+        return {{m_owner.records(), {m_owner.id}}, {QStringLiteral("CoTy"), {target.type}}};
+    }
 
 private:
     ui::Label *lblOwner = nullptr;

@@ -116,6 +116,7 @@ TEST_F(FieldsTest, KeepTheirNameWhileItIsUsed) {
 }
 
 TEST_F(FieldsTest, OfSeveralTasksAreOneForEach) {
+    database().run(u"INSERT INTO z9caut (Id) VALUES ('M-1'),('M-2')"_s);
     open(frmConfFields::Tasks, {u"M-1"_s, u"M-2"_s});
     enter(u"WIDTH"_s, 0);
     hand::control<ui::ComboBox>(fields, u"cmbMandat"_s).setListIndex(4);
