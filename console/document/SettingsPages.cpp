@@ -194,6 +194,11 @@ void SettingsPages::showWebServer(const PhpOutcome &outcome) {
 void SettingsPages::reload() {
     if (m_isLoaded && !SaveSettings())
         return;
+    ServerSession &session = m_document.session();
+    if (session.hasApi() && !session.usesApi()) { // it didn't answer at the log-in
+        const ui::WaitCursor waiting(&m_document);
+        session.openApi();
+    }
     LoadCentralSettings();
 }
 

@@ -278,9 +278,18 @@ TEST_F(SettingsPagesTest, ReachesTheServersSettingsThroughItsApi) {
         EXPECT_TRUE(save(document)) << status(document).toStdString();
         EXPECT_EQ(status(document), u"Values saved. Restart services for changes to take effect."_s);
     }
-    const auto session = logIn();
+    const QString address = company.run(u"SELECT APIHost FROM %1.comp"_s.arg(company.directorySchema()));
+    const auto publish = [&](const QString &host) {
+        company.run(u"UPDATE %1.comp SET APIHost='%2'"_s.arg(company.directorySchema(), host));
+    };
+    publish(u"http://127.0.0.1:1"_s);
+    const auto session = sessionOf(company, ownServer());
+    EXPECT_TRUE(session->openApi().isMissing());
     frmDocument document(session);
     document.showModeless();
+    EXPECT_EQ(at<ui::TextBox>(document, "txtServer(16)").text(), QString()) << "of this computer";
+    publish(address.trimmed());
+    document.settingsPages().reload();
     EXPECT_EQ(at<ui::TextBox>(document, "txtServer(16)").text(), u"Maria & Jose"_s);
     EXPECT_EQ(at<ui::TextBox>(document, "txtServer(8)").text(), u"900"_s);
     EXPECT_EQ(at<ui::ComboBox>(document, "cmbGeneric(0)").text(), u"Europe/Madrid"_s);
