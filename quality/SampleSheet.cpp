@@ -30,9 +30,10 @@ QString measuredText(const Meas &measure, float value) {
                                 std::max(decimalsOf(measure.Res), decimalsOf(value)));
 }
 
-QString countedText(const Meas &measure, float figure) {
+QString countedText(const Meas &measure, float figure, float value) {
     constexpr int fewest = 3;
-    return localform::fixedText(figure, std::max(fewest, decimalsOf(measure.Res) + 1));
+    return localform::fixedText(figure,
+                                std::max(fewest, std::max(decimalsOf(measure.Res), decimalsOf(value)) + 1));
 }
 
 SampleSheet::SampleSheet(const QList<Column> &columns, int sampleSize, int samples)

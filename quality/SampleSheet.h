@@ -67,5 +67,5 @@ private:
 
 // With as many decimals as the measure is read with, and never less than it has.
 QString measuredText(const Meas &measure, float value);
-// What is counted from several values: with one decimal more than they are read with.
-QString countedText(const Meas &measure, float figure);
+// What is counted from several values, one of which is given: with one decimal more than they have.
+QString countedText(const Meas &measure, float figure, float value);

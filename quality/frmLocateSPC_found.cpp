@@ -76,7 +76,8 @@ RecordColumns<frmLocateSPC::Listed> frmLocateSPC::columns() const {
     };
     const auto statistic = [measureOf](float Spcd::Sample::*figure) {
         return [=](const Listed &value) {
-            return value.sample ? countedText(measureOf(value), (*value.sample).*figure) : QString();
+            return value.sample ? countedText(measureOf(value), (*value.sample).*figure, value.Value)
+                                : QString();
         };
     };
     const auto part = [](int place) { return [place](const Listed &value) { return value.part(place); }; };

@@ -123,15 +123,15 @@ TEST_F(LocateMeasuresTest, DeletesWhatIsMarked) {
 TEST_F(LocateMeasuresTest, WhatHasGoneToHistoryIsFoundToo) {
     add("a", "080000", 10);
     add("b", "080000", 12);
-    add("c", "090000", 10);
-    add("d", "090000", 10.5);
+    add("c", "090000", 0.0002);
+    add("d", "090000", 0.0004); // less than the measure is read with
     database().run(
         u"INSERT INTO z9spcd_h SELECT * FROM z9spcd WHERE Id<'d';DELETE FROM z9spcd WHERE Id<'d'"_s);
     logOn(qint64(1) << Pers::SpcResponsible);
     EXPECT_TRUE(window.ShowIn(u"b"_s, &caller));
     open(u"000000"_s, u"235959"_s);
     EXPECT_EQ(listed(Id), u"a|b|c|d"_s);
-    EXPECT_EQ(listed(Range), u"|2.000||0.500"_s);
+    EXPECT_EQ(listed(Range), u"|2.000||0.00020"_s);
     database().run(
         u"INSERT INTO z9regi_h (Id,Level,Id_Mach,DateTime) VALUES ('C',11,'IM03','20240506070000')"_s);
     QString opened;
