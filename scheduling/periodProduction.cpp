@@ -214,7 +214,8 @@ bool bookToOrder(const OrderPeriod &period, QString &error) {
         }
         if (!Tspr::Update(made.id, change.setKey(u"Id_Sync"_s, {}), &error)) // to be reported anew
             return false;
-        if (isReported && !made.syncId.isEmpty())
+        // Also what the ERP system is still to hear.
+        if (isReported && (!made.syncId.isEmpty() || erpLedger::lastTold(u"TSPR"_s, made.id)))
             erpLedger::settle(newPerformance(modInterfaceClient::StockProduction{.production = made.id,
                                                                                  .machine = period.machine,
                                                                                  .product = product,

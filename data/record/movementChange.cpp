@@ -310,8 +310,7 @@ DeletedMovement DeleteMovement(const tsio &movement, const MovementChange &how) 
         if (!modFields::DeleteOwnerFieldValues(u"PrFi"_s, movement.Id))
             return false;
         failed = u"TheRelations"_s;
-        if (!movement.Id_Sync.isEmpty())
-            erpLedger::settleGone(u"TSIO"_s, movement.Id); // what was to be sent, too
+        erpLedger::settleGone(u"TSIO"_s, movement.Id); // what was to be sent, too
         return removeRecord() && Consumption::DeleteByLink(movement.Id, u"TSIO"_s);
     });
     if (isDeleted)

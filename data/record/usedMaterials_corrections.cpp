@@ -58,8 +58,7 @@ bool setTarget(const tsio &movement, const Tspr &before, const Tspr &after, doub
 }
 
 bool remove(const tsio &movement) {
-    if (!movement.Id_Sync.isEmpty())
-        erpLedger::settleGone(u"TSIO"_s, movement.Id);
+    erpLedger::settleGone(u"TSIO"_s, movement.Id);
     return modFields::DeleteOwnerFieldValues(u"PrFi"_s, movement.Id) &&
            record::sendRemoval(u"TSIO"_s, movement.Id) && Consumption::DeleteByLink(movement.Id, u"TSIO"_s);
 }

@@ -6,6 +6,7 @@
 #include "data/order/sche.h"
 #include "data/record/productionRegistration.h"
 #include "production/productionChange.h"
+#include "scheduling/periodProduction.h"
 #include "tests/production/ErpAccounts.h"
 #include "tests/production/ProductionTest.h"
 #include "tests/support/waitUntil.h"
@@ -149,6 +150,25 @@ TEST_F(ErpLedgerTest, AnOrderWithAnotherNumberTakesItsRecordsAlong) {
     EXPECT_EQ(erp.held(), QStringList(ErpAccounts::entry({}, u"Ø 7"_s, {}, u"60"_s)) + plant());
     EXPECT_EQ(open(), 0);
     EXPECT_EQ(unread(), u"0"_s);
+}
+
+// Whoever repairs an order's periods gives it what was recorded for another one.
+TEST_F(ErpLedgerTest, WhatWaitsFollowsToTheOrderThatHasWorked) {
+    clockwork::freezeAt(clockwork::localNow());
+    const QString start = VarnekUtiCommon::GetNowStamp();
+    add(u"X1"_s, 10);
+    erp.mood = ErpAccounts::Away;
+    add(u"X1"_s, 20);
+    clockwork::step(1000);
+    QString error;
+    EXPECT_TRUE(runInTransaction([&] {
+        return bookToOrder({u"PK01"_s, start, VarnekUtiCommon::GetNowStamp(), u"X2"_s, u"BOX100"_s}, error);
+    })) << error.toStdString();
+    erp.mood = ErpAccounts::Fine;
+    clockwork::step(1000);
+    erpLedger::sendOpen();
+    EXPECT_EQ(erp.held(), plant());
+    EXPECT_EQ(open(), 0);
 }
 
 // One message stands for all that waits, but each one that is refused waits for a person.
