@@ -109,18 +109,24 @@ void Graph::draw() {
     drawValues();
 }
 
-// Every hour or every few, in long periods days.
+// Every hour or every few, in long periods days. Of several days midnight is the date.
 void Graph::drawTimes() {
     constexpr int day = 24;
     const double hour = m_plot.width() * 3600 / double(m_from.secsTo(m_to));
     int step = 1;
     while (step * hour < 1.5 * m_sheet.widthOf(u"00:00"_s))
         step = step == day / 3 ? day : 2 * step;
-    for (QDateTime time = m_from; time <= m_to; time = time.addSecs(3600 * step)) {
+    const QTime midnight(0, 0);
+    const bool hasSeveralDays = m_from.addDays(1) < m_to;
+    QDateTime time = hasSeveralDays ? QDateTime(m_from.date(), midnight, Qt::UTC) : m_from;
+    for (; time <= m_to; time = time.addSecs(3600 * step)) {
+        if (time < m_from)
+            continue;
         const double left = x(VarnekUtiCommon::DateToStamp(time));
         m_surface.drawLine(left, m_plot.top(), left, m_plot.bottom());
+        const bool isDate = hasSeveralDays && time.time() == midnight;
         m_sheet.writeCentred(left, m_plot.bottom() + m_sheet.line * 0.3,
-                             step < day ? localform::shortTime(time) : localform::shortDate(time).chopped(5));
+                             isDate ? localform::shortDate(time).chopped(5) : localform::shortTime(time));
     }
 }
 

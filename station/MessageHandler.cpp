@@ -235,7 +235,8 @@ void MessageHandler::renewCopies(const Call &) {
 // What the machine has recorded stays.
 void MessageHandler::deleteMachine(const Call &call) {
     database::write(ChangeRecord::remove(u"LiMa"_s).where(u"Id_Mach"_s, call[0]));
-    database::write(ChangeRecord::remove(u"Mach"_s).where(u"Id"_s, call[0]));
+    for (const QString &table : {u"Mach"_s, u"MTB2"_s, u"OCEs"_s}) // figures may have come back meanwhile
+        database::write(ChangeRecord::remove(table).where(u"Id"_s, call[0]));
 }
 
 // Old ids, new ids
