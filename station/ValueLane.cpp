@@ -324,6 +324,8 @@ void Chart::drawPath() {
         const bool counts = m_types.value(period.Id_TU, Tius::Failure) < Tius::Unscheduled;
         const QDateTime until = std::min(end, m_known);
         const double possible = counts ? machineFigures::possibleIn(m_machine, m_records, begin, until) : 0;
+        if (begin > most.last().first) // the machine is new
+            most.append({begin, most.last().second});
         most.append({until, most.last().second + possible});
     }
     QList<std::pair<QDateTime, double>> good{{m_from, 0}};
