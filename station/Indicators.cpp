@@ -219,7 +219,7 @@ void Indicators::compute(const Mach &machine, const Moment &moment) {
 
 Indicators::Recorded::Recorded(const Mach &machine, const Moment &moment, const QDateTime &from,
                                const QDateTime &to)
-    : m_machine(machine), m_types(moment.types) {
+    : m_types(moment.types) {
     const QString first = VarnekUtiCommon::DateToStamp(from), last = VarnekUtiCommon::DateToStamp(to);
     m_periods = machineFigures::periods(machine.Id, first, last);
     m_records = machineFigures::records(machine, m_periods, m_types, first, last);

@@ -38,11 +38,10 @@ private:
     public:
         Recorded(const Mach &machine, const Moment &moment, const QDateTime &from, const QDateTime &to);
         machineFigures::Sums sums(const QDateTime &begin, const QDateTime &end) const {
-            return machineFigures::sums(m_machine, m_periods, m_types, m_records, begin, end);
+            return machineFigures::sums(m_periods, m_types, m_records, begin, end);
         }
 
     private:
-        const Mach &m_machine;
         const QHash<QString, int> &m_types;
         QList<Tstu> m_periods;
         QList<machineFigures::Record> m_records;

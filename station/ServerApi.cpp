@@ -235,8 +235,8 @@ JsonValue ServerApi::production(const HttpRequest &request) {
     QDateTime begin = VarnekUtiCommon::StampToDate(from);
     const QHash<QString, int> types = machineStates::types();
     const QList<Tstu> periods = machineFigures::periods(machine.Id, from, to);
-    const auto records = machineFigures::records(machine, periods, types, from, to);
-    const double expected = machineFigures::targetsOf(machine).green().OEE / 100;
+    auto records = machineFigures::records(machine, periods, types, from, to);
+    machineFigures::expect(machine, records);
     machineFigures::Sums all;
     const auto hours = std::make_shared<JsonBag>();
     hours->setIsArray(true);
@@ -244,14 +244,14 @@ JsonValue ServerApi::production(const HttpRequest &request) {
         // The first one may begin within an hour.
         const QDateTime hour = std::max(begin, end.addSecs(-3600 * mostHours));
         const QDateTime next = hour.addSecs(3600 - hour.time().minute() * 60 - hour.time().second());
-        const auto sums = machineFigures::sums(machine, periods, types, records, begin, std::min(next, end));
+        const auto sums = machineFigures::sums(periods, types, records, begin, std::min(next, end));
         const machineFigures::Figures figures(sums), soFar(all += sums);
         const JsonBagPtr entry = hours->AddNewObject();
         entry->setItem("from", VarnekUtiCommon::DateToStamp(begin));
         entry->setItem("oee", figures.oee());
         entry->setItem("oeesofar", soFar.oee());
         entry->setItem("target", figures.possiblePieces);
-        entry->setItem("greentarget", figures.possiblePieces * expected);
+        entry->setItem("greentarget", figures.expectedPieces);
         entry->setItem("produced", figures.pieces);
         entry->setItem("bad", figures.pieces - figures.goodPieces);
         entry->setItem("good", figures.goodPieces);

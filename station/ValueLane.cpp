@@ -142,7 +142,7 @@ Chart::Chart(const HttpRequest &request) : m_request(request), m_colors(themeOf(
     m_plot = {4.5 * m_em, 2 * m_em, width - 5.5 * m_em, height - 8.5 * m_em};
     if (!machineFigures::load(request[u"process"_s], m_machine) || m_from >= m_to || !m_plot.isValid())
         return;
-    m_targets = machineFigures::targetsOf(m_machine);
+    m_targets = machineFigures::targetsOf(m_machine, m_machine.State.Id_Prod);
     for (const Tius &timeUsage : record::load<Tius>({.table = u"TiUs"_s})) {
         m_timeUsages.insert(timeUsage.Id, timeUsage);
         m_types.insert(timeUsage.Id, timeUsage.TUType);
@@ -150,6 +150,7 @@ Chart::Chart(const HttpRequest &request) : m_request(request), m_colors(themeOf(
     const QString known = VarnekUtiCommon::DateToStamp(m_known);
     m_periods = machineFigures::periods(m_machine.Id, from, known);
     m_records = machineFigures::records(m_machine, m_periods, m_types, from, known);
+    machineFigures::expect(m_machine, m_records);
 }
 
 QByteArray Chart::draw() {
@@ -315,18 +316,20 @@ void Chart::drawProducts() {
 // What was made, beside what could have been made and what is expected. As in the performance the curve shows
 // only that part of the first record which was made in this time; the numbers are those of all lists.
 void Chart::drawPath() {
-    const double expected = m_targets.green().OEE / 100;
-    QList<std::pair<QDateTime, double>> most{{m_from, 0}};
+    QList<std::pair<QDateTime, double>> most{{m_from, 0}}, expected = most;
     for (const Tstu &period : std::as_const(m_periods)) {
         const QDateTime begin = std::max(m_from, VarnekUtiCommon::StampToDate(period.StartTime()));
         const QDateTime end =
             period.EndTime.isEmpty() ? m_known : VarnekUtiCommon::StampToDate(period.EndTime);
         const bool counts = m_types.value(period.Id_TU, Tius::Failure) < Tius::Unscheduled;
         const QDateTime until = std::min(end, m_known);
-        const double possible = counts ? machineFigures::possibleIn(m_machine, m_records, begin, until) : 0;
-        if (begin > most.last().first) // the machine is new
-            most.append({begin, most.last().second});
-        most.append({until, most.last().second + possible});
+        const auto possible = machineFigures::possibleIn(m_records, begin, counts ? until : begin);
+        for (auto [curve, pieces] :
+             {std::pair(&most, possible.pieces), std::pair(&expected, possible.expected)}) {
+            if (begin > curve->last().first) // the machine is new
+                curve->append({begin, curve->last().second});
+            curve->append({until, curve->last().second + pieces});
+        }
     }
     QList<std::pair<QDateTime, double>> good{{m_from, 0}};
     double bad = 0; // was recorded as good before
@@ -341,24 +344,24 @@ void Chart::drawPath() {
     good.append({m_known, good.last().second});
     scaleTo(std::max(most.last().second, good.last().second + bad));
     drawAxes();
-    const auto curve = [&](const QString &color, int width, const auto &values, double factor) {
+    const auto curve = [&](const QString &color, int width, const auto &values) {
         QList<QPointF> points;
         for (const auto &[time, value] : values)
-            points << QPointF(x(time), y(std::max(0.0, value * factor))); // scrap may come first
+            points << QPointF(x(time), y(std::max(0.0, value))); // scrap may come first
         m_text.line(color, width, points);
     };
     const QString maximum = m_colors.middle(), target = m_colors.line(modCommon::GREEN_DARK),
                   made = m_colors.line(modCommon::BLUE);
-    curve(maximum, 2, most, 1);
-    curve(target, 2, most, expected);
-    curve(made, 4, good, 1);
+    curve(maximum, 2, most);
+    curve(target, 2, expected);
+    curve(made, 4, good);
     const auto entry = [&](const char *key, double value) {
         return word(key) + u' ' + localform::glanceText(value);
     };
-    const auto figures = machineFigures::of(m_machine, m_periods, m_types, m_records, m_from, m_known);
+    const auto figures = machineFigures::of(m_periods, m_types, m_records, m_from, m_known);
     drawLegend(
         {{made, entry("PathControlGood", figures.goodPieces)},
-         {target, entry("PathControlTarget", figures.possiblePieces * expected)},
+         {target, entry("PathControlTarget", figures.expectedPieces)},
          {maximum, entry("PathControlMaximum", figures.possiblePieces)},
          {m_colors.role(modCommon::RED), entry("PathControlBad", figures.pieces - figures.goodPieces)}});
 }
@@ -412,8 +415,7 @@ void Chart::drawSpeed() {
     const double standard = machineFigures::Standard(m_machine).piecesIn(hour);
     QList<Column> parts = columns();
     for (Column &part : parts) {
-        const auto figures =
-            machineFigures::of(m_machine, m_periods, m_types, m_records, part.begin, part.end);
+        const auto figures = machineFigures::of(m_periods, m_types, m_records, part.begin, part.end);
         part.value = figures.speed;
         part.colorRole = roleFor(100 * figures.performance, m_targets.y1, m_targets.G1);
     }
@@ -425,8 +427,7 @@ void Chart::drawOee() {
     const double green = m_targets.green().OEE, yellow = m_targets.yellow().OEE;
     QList<Column> parts = columns();
     for (Column &part : parts) {
-        part.value = percent *
-                     machineFigures::of(m_machine, m_periods, m_types, m_records, part.begin, part.end).oee();
+        part.value = percent * machineFigures::of(m_periods, m_types, m_records, part.begin, part.end).oee();
         part.colorRole = roleFor(part.value, yellow, green);
     }
     drawColumns(parts, green, word("PathControlOEE") + u" (%)"_s);

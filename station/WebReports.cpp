@@ -21,13 +21,14 @@ namespace {
 class Past {
 public:
     Past(const QString &machine, const QDateTime &since) : m_since(since), m_now(Regional::SafeNow()) {
-        record::loadById(machine, m_machine);
+        Mach its;
+        record::loadById(machine, its);
         const QString from = VarnekUtiCommon::DateToStamp(since);
         m_periods = machineFigures::periods(machine, from, VarnekUtiCommon::DateToStamp(m_now));
-        m_records = machineFigures::records(m_machine, m_periods, m_types, from);
+        m_records = machineFigures::records(its, m_periods, m_types, from);
     }
     Figures figures(const QDateTime &begin, const QDateTime &end) const {
-        return machineFigures::of(m_machine, m_periods, m_types, m_records, begin, std::min(end, m_now));
+        return machineFigures::of(m_periods, m_types, m_records, begin, std::min(end, m_now));
     }
     Figures figures() const { return figures(m_since, m_now); }
     QHash<QString, qint64> secondsByState() const {
@@ -45,7 +46,6 @@ public:
 private:
     QDateTime m_since;
     QDateTime m_now;
-    Mach m_machine;
     QList<Tstu> m_periods;
     QList<machineFigures::Record> m_records;
     QHash<QString, int> m_types = machineStates::types();

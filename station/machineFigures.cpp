@@ -1,5 +1,6 @@
 #include "station/machineFigures.h"
 
+#include "core/common/Regional.h"
 #include "core/common/modCommon.h"
 #include "core/db/keyRange.h"
 #include "core/db/requireAnswer.h"
@@ -203,7 +204,22 @@ QList<Record> records(const Mach &machine, const QList<Tstu> &periods, const QHa
     }
     for (const auto &[standard, records] : std::as_const(calculated))
         calculate(machine, standard, records, cycles);
+    const Standard present(machine);
+    found.append({.when = Regional::SafeNow().addYears(1),
+                  .product = machine.State.Id_Prod,
+                  .isGood = true,
+                  .secondsPerPiece = modCommon::SafeDivide(present.cycleT, present.cycleQ)});
     return found;
+}
+
+void expect(const Mach &machine, QList<Record> &records) {
+    QHash<QString, double> known; // by product
+    for (Record &record : records) {
+        auto expected = known.constFind(record.product);
+        if (expected == known.cend())
+            expected = known.insert(record.product, targetsOf(machine, record.product).green().OEE / 100);
+        record.expected = *expected;
+    }
 }
 
 bool load(const QString &id, Mach &machine) {
@@ -224,10 +240,11 @@ bool load(const QString &id, Mach &machine) {
     return true;
 }
 
-Targets targetsOf(const Mach &machine) {
+Targets targetsOf(const Mach &machine, const QString &product) {
     Targets ofProduct;
-    if (Mapr::GetTargets(machine.Id, machine.State.Id_Prod, ofProduct))
+    if (Mapr::GetTargets(machine.Id, product, ofProduct))
         return ofProduct;
+    requireAnswer();
     return machine;
 }
 
@@ -238,11 +255,8 @@ double piecesMadeIn(const Record &record, const QDateTime &begin, const QDateTim
     return record.quantity * std::max(0.0, part);
 }
 
-double possibleIn(const Mach &machine, const QList<Record> &records, const QDateTime &begin,
-                  const QDateTime &end) {
-    const Standard present(machine);
-    double seconds = modCommon::SafeDivide(present.cycleT, present.cycleQ);
-    double pieces = 0;
+Possible possibleIn(const QList<Record> &records, const QDateTime &begin, const QDateTime &end) {
+    Possible possible;
     QDateTime since = begin;
     const auto next =
         std::upper_bound(records.begin(), records.end(), begin,
@@ -251,13 +265,13 @@ double possibleIn(const Mach &machine, const QList<Record> &records, const QDate
         if (!record->isGood)
             continue;
         const QDateTime until = std::min(record->when, end);
-        pieces +=
+        const double pieces =
             modCommon::SafeDivide(double(clockwork::secondsBetween(since, until)), record->secondsPerPiece);
+        possible.pieces += pieces;
+        possible.expected += pieces * record->expected;
         since = until;
     }
-    return since < end
-               ? pieces + modCommon::SafeDivide(double(clockwork::secondsBetween(since, end)), seconds)
-               : pieces;
+    return possible;
 }
 
 Standard::Standard(const Mach &machine)
@@ -276,8 +290,8 @@ static QList<Tstu>::const_iterator periodAt(const QList<Tstu> &periods, const QD
     return period;
 }
 
-Sums sums(const Mach &machine, const QList<Tstu> &periods, const QHash<QString, int> &types,
-          const QList<Record> &records, const QDateTime &begin, const QDateTime &end) {
+Sums sums(const QList<Tstu> &periods, const QHash<QString, int> &types, const QList<Record> &records,
+          const QDateTime &begin, const QDateTime &end) {
     Sums sums;
     const Tstu *failure = nullptr; // the last one; an order may have parted it
     const QString last = VarnekUtiCommon::DateToStamp(end);
@@ -290,8 +304,11 @@ Sums sums(const Mach &machine, const QList<Tstu> &periods, const QHash<QString, 
         if (part <= 0 || type > Tius::Unscheduled)
             continue;
         sums.seconds[size_t(type)] += double(part);
-        if (type < Tius::Unscheduled)
-            sums.possiblePieces += possibleIn(machine, records, since, std::min(until, end));
+        if (type < Tius::Unscheduled) {
+            const Possible possible = possibleIn(records, since, std::min(until, end));
+            sums.possiblePieces += possible.pieces;
+            sums.expectedPieces += possible.expected;
+        }
         if (type != Tius::Failure)
             continue;
         sums.failures += !failure || failure->Id_TU != period.Id_TU || failure->EndTime != period.StartTime();
@@ -329,12 +346,13 @@ Sums &Sums::operator+=(const Sums &next) {
     pieces += next.pieces;
     goodPieces += next.goodPieces;
     possiblePieces += next.possiblePieces;
+    expectedPieces += next.expectedPieces;
     return *this;
 }
 
 Figures::Figures(const Sums &sums)
     : failures(sums.failures), failureSeconds(sums.seconds[Tius::Failure]), pieces(sums.pieces),
-      goodPieces(sums.goodPieces), possiblePieces(sums.possiblePieces) {
+      goodPieces(sums.goodPieces), possiblePieces(sums.possiblePieces), expectedPieces(sums.expectedPieces) {
     const double production = sums.seconds[Tius::Production];
     const double lineStop = sums.seconds[Tius::LineStop];
     base = production + sums.seconds[Tius::Waiting] + lineStop + failureSeconds;

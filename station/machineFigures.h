@@ -14,6 +14,7 @@ struct Sums {
     double pieces = 0;         // all that were recorded; scrap and rework were recorded as good before
     double goodPieces = 0;     // what is still good of them, as orders count it
     double possiblePieces = 0; // in the time that counts
+    double expectedPieces = 0; // of them, by the limits of the products
     // Failures at the borders of the time: the same one may go on there.
     QString failureBefore;
     QString failureAfter;
@@ -37,7 +38,8 @@ struct Figures {
     double pieces = 0;
     double goodPieces = 0;
     double possiblePieces = 0;
-    double speed = 0; // pieces in an hour of production
+    double expectedPieces = 0; // 0: not asked for
+    double speed = 0;          // pieces in an hour of production
 
     double oee() const { return availability * performance * quality; }
     double production() const { return base * availability; } // seconds
@@ -53,21 +55,25 @@ struct Record {
     QString id;
     bool isGood = false;
     double secondsPerPiece = 0; // 0: not asked for
+    double expected = 0;        // which part of what is possible; 0: not asked for
 };
 
 // With its state, and the cycle of what it makes now: that of its order goes before the standard.
 bool load(const QString &id, Mach &machine);
-// Of the product that it makes now, or else its own.
-Targets targetsOf(const Mach &machine);
+// Of the product on the machine, or else its own.
+Targets targetsOf(const Mach &machine, const QString &product);
 
 // Both in the order of their time, also from history. From and to are stamps. What was recorded just after
 // the time belongs to the records, too: it may have been made before. So does the next good one.
 QList<Tstu> periods(const QString &machine, const QString &from, const QString &to);
 QList<Record> records(const QString &machine, const QString &from, const QString &to = {});
 // The same with the seconds that each piece may take: by its order, or by the standard that the product had
-// in the state of that moment, or else by the machine. A standard's formula goes before them.
+// in the state of that moment, or else by the machine. A standard's formula goes before them. What
+// the machine makes now stands behind all, as if it were recorded one day.
 QList<Record> records(const Mach &machine, const QList<Tstu> &periods, const QHash<QString, int> &types,
                       const QString &from, const QString &to = {});
+// Adds what is expected of each product on the machine.
+void expect(const Mach &machine, QList<Record> &records);
 // Before that moment nothing changes any more, but for rare corrections. Records may be history up to then.
 QString startOfLiveRecords();
 
@@ -78,18 +84,21 @@ struct Standard {
     double piecesIn(double seconds) const { return cycleT > 0 ? seconds * cycleQ / cycleT : 0; }
 };
 // What the machine could have made, with the standards of what it made then.
-double possibleIn(const Mach &machine, const QList<Record> &records, const QDateTime &begin,
-                  const QDateTime &end);
+struct Possible {
+    double pieces = 0;
+    double expected = 0; // of them
+};
+Possible possibleIn(const QList<Record> &records, const QDateTime &begin, const QDateTime &end);
 // A record stands for the time since the one before: what of it was made in that time.
 double piecesMadeIn(const Record &record, const QDateTime &begin, const QDateTime &end);
 
 // types: of the time usages. The periods and records may reach further than the time. Quantities belong to
 // the moment of their record, as in all lists.
-Sums sums(const Mach &machine, const QList<Tstu> &periods, const QHash<QString, int> &types,
-          const QList<Record> &records, const QDateTime &begin, const QDateTime &end);
-inline Figures of(const Mach &machine, const QList<Tstu> &periods, const QHash<QString, int> &types,
-                  const QList<Record> &records, const QDateTime &begin, const QDateTime &end) {
-    return Figures(sums(machine, periods, types, records, begin, end));
+Sums sums(const QList<Tstu> &periods, const QHash<QString, int> &types, const QList<Record> &records,
+          const QDateTime &begin, const QDateTime &end);
+inline Figures of(const QList<Tstu> &periods, const QHash<QString, int> &types, const QList<Record> &records,
+                  const QDateTime &begin, const QDateTime &end) {
+    return Figures(sums(periods, types, records, begin, end));
 }
 
 } // namespace machineFigures
