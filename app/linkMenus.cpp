@@ -75,17 +75,6 @@ bool startCommand(const QString &command, const LinkIds &ids) {
     return isStarted;
 }
 
-// False: the menu stays, for another choice.
-bool openLink(const QString &link, const LinkIds &ids) {
-    if (link.startsWith(u'!'))
-        return startCommand(link.mid(1), ids);
-    const bool isAddress = link.startsWith("http"_L1, Qt::CaseInsensitive) || link.startsWith("mailto:"_L1);
-    const QString error = modGUI_Uti::OpenLink(filled(link, ids, isAddress ? &encoded : &asFileName));
-    if (!error.isEmpty())
-        VarnekLan::ShowMessage(u"79"_s, error);
-    return true;
-}
-
 bool isNight() {
     return program().device.Theme >= 2;
 }
@@ -135,7 +124,7 @@ void showHelpMenu(const QString &page, const QPointer<ui::Form> &screen) {
                                           modGUI_Uti::AddSubscription();
                                           return false;
                                       default:
-                                          return openLink(option.action, {});
+                                          return OpenURL(option.action, {});
                                       }
                                       showHelpMenu(page, screen); // the switch shows its other side
                                       return false;
@@ -144,12 +133,22 @@ void showHelpMenu(const QString &page, const QPointer<ui::Form> &screen) {
 
 } // namespace
 
+bool OpenURL(const QString &link, const LinkIds &ids) {
+    if (link.startsWith(u'!'))
+        return startCommand(link.mid(1), ids);
+    const bool isAddress = link.startsWith("http"_L1, Qt::CaseInsensitive) || link.startsWith("mailto:"_L1);
+    const QString error = modGUI_Uti::OpenLink(filled(link, ids, isAddress ? &encoded : &asFileName));
+    if (!error.isEmpty())
+        VarnekLan::ShowMessage(u"79"_s, error);
+    return true;
+}
+
 void ShowURLs(const QString &links, const LinkIds &ids, ui::Widget *anchor) {
     if (ui::Form *screen = activeScreen(); screen && !anchor)
         anchor = screen->find<ui::Widget>(u"cmdURL"_s);
     the<frmMessage>().ShowOptions(
         linkOptions(links, IC_None), anchor,
-        [ids](const frmMessage::Option &option) { return openLink(option.action, ids); });
+        [ids](const frmMessage::Option &option) { return OpenURL(option.action, ids); });
 }
 
 void ShowHelp(const QString &page) {

@@ -10,8 +10,11 @@ struct LinkIds {
     QString machine;
     QString product;
 };
-// A list of links ("link=caption,..."): addresses and documents, or behind "!" programs with their arguments.
-// Without an anchor the menu opens under the button `cmdURL` of the active window.
+// An address or a document, or behind "!" a program with its arguments. False: that was not started, and the
+// person knows.
+bool OpenURL(const QString &link, const LinkIds &ids);
+// A list of them ("link=caption,..."). Without an anchor the menu opens under the button `cmdURL` of the
+// active window.
 void ShowURLs(const QString &links, const LinkIds &ids, ui::Widget *anchor = nullptr);
 
 // The help of a window: its page, the support, tips, colours, and the installation's own links.

@@ -1,7 +1,7 @@
 // What people do with the marked tasks: answer, start, move, approve and delete them.
 #include "app/frmMessage.h"
+#include "app/linkMenus.h"
 #include "app/loginWays.h"
-#include "app/openLink.h"
 #include "app/questions.h"
 #include "app/recordLinks.h"
 #include "comm/trace.h"
@@ -35,6 +35,10 @@ void trace(const char *procedure, const ListedTask &row, const QString &what) {
 // Goes by itself, and nobody waits for it.
 void tell(const QString &key) {
     the<frmMessage>().ShowMessageText(VarnekLan::TranslateText(key), {.seconds = 2, .holdsCaller = false});
+}
+
+modMain::LinkIds linkIdsOf(const ListedTask &row) {
+    return {.record = row.control.Id, .machine = row.machine(), .product = {}};
 }
 
 bool answers(const ListedTask &row, int status) {
@@ -385,8 +389,7 @@ void frmAutoCont::showLinks() {
         return;
     const ListedTask &row = listed(currentRow());
     constexpr bool withFields = true;
-    modMain::ShowRecordLinks(u"CAut"_s, row.task->Id, cmdURL, withFields,
-                             {.record = row.control.Id, .machine = row.machine(), .product = {}});
+    modMain::ShowRecordLinks(u"CAut"_s, row.task->Id, cmdURL, withFields, linkIdsOf(row));
 }
 
 // Those of the task, and of its results.
@@ -394,9 +397,7 @@ void frmAutoCont::OpenTaskLinks(const ListedTask &row) {
     constexpr bool withFields = true;
     for (const QString &entry : modMain::GetRecordLinks(u"CAut"_s, row.task->Id, withFields)) {
         const auto link = modCommon::SplitKeyValue(entry);
-        const QString error = modGUI_Uti::OpenLink(link ? link->first : entry.trimmed());
-        if (!error.isEmpty())
-            VarnekLan::ShowMessage(u"ERROR"_s, error);
+        modMain::OpenURL(link ? link->first : entry.trimmed(), linkIdsOf(row));
     }
 }
 

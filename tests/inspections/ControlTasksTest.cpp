@@ -1,6 +1,7 @@
 // Operators answer the control tasks of a machine; others approve, move and delete them.
 #include "inspections/frmAutoCont.h"
 #include "platform/clock.h"
+#include "platform/process.h"
 #include "platform/regional.h"
 #include "tests/production/ProductionTest.h"
 
@@ -163,6 +164,21 @@ TEST_F(ControlTasksTest, NewTasksLeaveAnswersWaiting) {
     window.RowsChange(u"JKELLER"_s, true, {}, {}, 1);
     EXPECT_EQ(told, QStringList());
     EXPECT_EQ(rows(u"SELECT CONCAT(Status,Id_Perf) FROM z9ctrl WHERE Id='2'"_s), u"1JKELLER"_s);
+}
+
+// What to do then lies behind a link that knows the machine.
+TEST_F(ControlTasksTest, WhatIsNotRightOpensTheLinksOfItsTask) {
+    database().run(u"DELETE FROM z9ctrl"_s);
+    addTask(u"LOOK"_s, u"URL,URLPopUp,EvM,AToler"_s, u"'http://faults/(MachId)=Faults',1,60,100"_s);
+    add(u"3"_s, u"IM03-LOOK"_s, 5);
+    QStringList opened;
+    process::setDocumentOpener([&](const QString &address) { return opened << address, true; });
+    open(1);
+    answer(2);
+    EXPECT_EQ(opened, QStringList());
+    answer(3);
+    process::setDocumentOpener({});
+    EXPECT_EQ(opened, QStringList(u"http://faults/IM03"_s));
 }
 
 TEST_F(ControlTasksTest, SomeTasksAreNotForEverybody) {
