@@ -213,6 +213,7 @@ private:
     void ShowSelectionButton(int tile, const PlantWalk::Item *item); // nullptr hides it
     void hideOrShow(ui::Widget *choice, bool show);
     void EnablePaging();
+    void showAddButton();
     void askForPictures(const QList<std::pair<QString, QString>> &asked = {}); // besides those
     void switchChoices();                                                      // tiles or tree
     void addToArea();

@@ -99,6 +99,7 @@ void frmMain::FillSelectionItems(const modGUI_Uti::AreaTree &plant) {
     }
     const bool isPlain = areas.isEmpty();
     m_walk.setItems(isPlain ? machines : areas, isPlain);
+    showAddButton();
 }
 
 void frmMain::ShowMciError(const QString &reason) {

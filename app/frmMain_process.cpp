@@ -47,6 +47,7 @@ void frmMain::ShowProcessPanel(bool show) {
         hideDashboard();
         setFocus(); // Enter opens the first tile again
     }
+    cmdAddProcArea->setVisible(false); // until the level has been read
     EnablePaging();
 }
 

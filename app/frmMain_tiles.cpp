@@ -110,10 +110,13 @@ void frmMain::ShowSelectionButton(int i, const PlantWalk::Item *item) {
     }
 }
 
-// With what else can be done at the level that is shown.
-void frmMain::EnablePaging() {
-    cmdAddProcArea->setVisible(!m_showsMachine && !m_walk.crumbs().isEmpty() &&
+// Once the level has been read: the roles there may have to be asked for.
+void frmMain::showAddButton() {
+    cmdAddProcArea->setVisible(!m_showsMachine &&
                                modMain::UserHasLineRole(Pers::Administrator, m_walk.areaToAsk()));
+}
+
+void frmMain::EnablePaging() {
     cmdPrev->setEnabled(m_showsMachine || m_walk.isBelowTop() || m_walk.hasPreviousPage());
     cmdNext->setEnabled(!m_showsMachine && m_choices == AsTiles && m_walk.hasNextPage());
 }

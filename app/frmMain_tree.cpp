@@ -35,6 +35,7 @@ void frmMain::LoadTree(const QString &key) {
             if (m_choices == AsTree && !m_showsMachine) {
                 fillTree(plant);
                 PaintSelectionButtons(key);
+                showAddButton();
             }
         });
 }
@@ -98,6 +99,7 @@ void frmMain::treeNodePressed(ui::TreeNode *node) {
         VarnecPDB::LookupFieldValue(u"Line"_s, u"Id="_s + area, u"eType"_s).toInt() == Line::OfMachines;
     m_walk.setItems({}, area == QLatin1String(modGUI_Uti::NoArea) || holdsMachines);
     EnablePaging();
+    showAddButton();
 }
 
 void frmMain::treeNodeOpened(const ui::TreeNode *node) {
