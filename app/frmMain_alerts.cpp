@@ -11,6 +11,7 @@
 #include "data/people/Pers.h"
 #include "data/quality/Spca.h"
 #include "data/record/Envi.h"
+#include "data/recordChanges.h"
 #include "platform/regional.h"
 
 using namespace Qt::StringLiterals;
@@ -38,7 +39,7 @@ void frmMain::noticePressed() {
     if (VarnekLan::ShowMessage(u"MarkAsViewed"_s) != VarnekLan::Yes)
         return;
     if (!Envi::MarkAsViewed(m_forecastId, program().person.Id))
-        return;
+        return record::tellRefused(u"Envi"_s);
     HideAlertLabel();
     ShowProcessLabels(m_showsMachine && !m_isEnlarged); // what the notice has covered
 }
