@@ -292,6 +292,12 @@ QStringList frmConfMTP::machineItems() {
     return items;
 }
 
+// An empty list would say that there is nothing.
+void frmConfMTP::tellUnanswered() {
+    if (!wasAnswered())
+        VarnekLan::ShowMessage(u"DatabaseAway"_s);
+}
+
 // --- Machine and time usage
 
 void frmConfMTP::selectMachine() {
@@ -300,13 +306,19 @@ void frmConfMTP::selectMachine() {
     const ui::WaitCursor wait(this);
     const QString id = cmbMachine->list(cmbMachine->listIndex()).section(u'-', 0, 0);
     m_machine = {};
-    if (!id.isEmpty() && !m_machine.GetRecord(id))
+    if (!id.isEmpty() && !m_machine.GetRecord(id)) {
         m_machine = {};
+        tellUnanswered();
+    }
     showTimeUsages();
 }
 
 void frmConfMTP::showTimeUsages(const QString &chosen) {
-    m_usages = m_machine.Id.isEmpty() ? QList<UsedTimeUsage>() : standards::timeUsagesOf(m_machine.Id);
+    m_usages.clear();
+    if (!m_machine.Id.isEmpty()) {
+        m_usages = standards::timeUsagesOf(m_machine.Id);
+        tellUnanswered();
+    }
     usageColumns().setUp(mshTimeUsages);
     usageColumns().show(m_usages, mshTimeUsages);
     for (int i = 0; i < m_usages.size(); ++i)
@@ -370,6 +382,8 @@ void frmConfMTP::showProducts(const QString &words, const QString &chosen) {
     const standards::Standards found =
         usage ? standards::productsOf(m_machine.Id, usage->timeUsage, words, mostProducts)
               : standards::Standards();
+    if (usage)
+        tellUnanswered();
     m_standards = found.list;
     standardColumns().setUp(mshProducts);
     for (const int flag : {firstFlag, firstFlag + 1})

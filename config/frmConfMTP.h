@@ -36,6 +36,7 @@ private:
     static QStringList machineItems(); // "id-description" of all that the person may configure now
 
     // --- What is shown
+    static void tellUnanswered();
     void selectMachine();
     void selectTimeUsage(); // the one in the entries, by the user
     void showTimeUsages(const QString &chosen = {});

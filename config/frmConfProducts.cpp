@@ -234,6 +234,12 @@ QList<ConfiguredProduct> frmConfProducts::readAll() {
     return products;
 }
 
+// An empty page would say that there are none.
+void frmConfProducts::readPage() {
+    if (!readRecords())
+        VarnekLan::ShowMessage(u"DatabaseAway"_s);
+}
+
 // Wholly visible ones, below the captions and above the bar.
 int frmConfProducts::rowsOfPage() const {
     const int room = m_flex->height() - (scrHoriz->visible() ? 0 : int(scrHoriz->height()));
@@ -273,7 +279,7 @@ void frmConfProducts::ShowPage(int page) {
         return;
     const ui::WaitCursor wait(this);
     m_page = page;
-    readRecords();
+    readPage();
 }
 
 void frmConfProducts::UpdateQueryPageUponTextField() {
@@ -314,7 +320,7 @@ void frmConfProducts::Search() {
     m_filter.ids = id;
     m_filter.descriptions = description;
     m_page = 1;
-    readRecords();
+    readPage();
     m_showsFilter = true;
     m_descriptions = shownRecord();
     {

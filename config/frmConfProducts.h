@@ -50,6 +50,7 @@ private:
     // --- Pages
     void ShowPage(int page);
     void Search();
+    void readPage();
     int rowsOfPage() const;
     bool mayDropOthers() const;
 

@@ -133,6 +133,12 @@ TEST_F(ConfProductsTest, ManyProductsAreFoundByWordsAndTurnedByPages) {
     EXPECT_NE(listed(), changed);
     EXPECT_EQ(stored(u"Id"_s, u"NEW"_s), u"NEW"_s);
     EXPECT_FALSE(canAccept());
+
+    database().run(u"RENAME TABLE z9prod TO away"_s);
+    told.clear();
+    press(window, u"cmdQueryPageLast"_s);
+    database().run(u"RENAME TABLE away TO z9prod"_s);
+    EXPECT_EQ(told, QStringList(VarnekLan::TranslateText(u"DatabaseAway"_s)));
 }
 
 TEST_F(ConfProductsTest, ACodeInSmallLettersCanBePutBack) {

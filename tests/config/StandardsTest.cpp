@@ -83,6 +83,19 @@ TEST_F(StandardsTest, ATimeUsageIsChangedForOneMachineOrForAll) {
     EXPECT_EQ(count(u"z9mtp1"_s, u"%-BRK"_s), machines);
 }
 
+TEST_F(StandardsTest, WhatCouldNotBeReadIsNotNothing) {
+    chooseMachine(u"IM03"_s);
+    for (const QString &table : {u"z9mach"_s, u"z9mtp1"_s, u"z9mtp2"_s}) {
+        database().run(u"RENAME TABLE %1 TO away"_s.arg(table));
+        chooseMachine(u"IM03"_s);
+        if (table == u"z9mtp2")
+            chooseUsage(u"0"_s);
+        database().run(u"RENAME TABLE away TO %1"_s.arg(table));
+        EXPECT_EQ(told, QStringList(VarnekLan::TranslateText(u"DatabaseAway"_s))) << table.toStdString();
+        told.clear();
+    }
+}
+
 TEST_F(StandardsTest, TheMachinesOfATimeUsageAreChosenTogether) {
     const auto users = [] {
         return rows(u"SELECT GROUP_CONCAT(LEFT(Id,4) ORDER BY Id) FROM z9mtp1 WHERE Id LIKE '%-BRK'"_s);
