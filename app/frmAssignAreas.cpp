@@ -159,6 +159,9 @@ void frmAssignAreas::accept() {
         const ui::WaitCursor wait(this);
         isStored = runInTransaction(
             [&] {
+                if (!usersOf::areThere(u"Line"_s, areas.added() << m_choice.area, error) ||
+                    !usersOf::areThere(u"Mach"_s, {m_choice.machine}, error))
+                    return false;
                 if (!m_choice.machine.isEmpty())
                     return AssignProcessToAreas(areas, error);
                 if (!m_choice.onlyContents)

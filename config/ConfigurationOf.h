@@ -517,10 +517,7 @@ private:
         for (const Change &change : changes.changed)
             note(change.now, &change.former);
         return std::all_of(ids.keyValueBegin(), ids.keyValueEnd(), [&](const auto &wanted) {
-            const QStringList gone = usersOf::deletedOf(wanted.first, wanted.second);
-            if (!gone.isEmpty())
-                reason = VarnekLan::GetMessageText(QStringLiteral("NamedIsDeleted"), gone.join(u", "));
-            return gone.isEmpty();
+            return usersOf::areThere(wanted.first, wanted.second, reason);
         });
     }
 

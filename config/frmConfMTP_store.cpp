@@ -68,10 +68,7 @@ bool frmConfMTP::change(const Steps &steps) {
             requireAnswer();
             machines.removeDuplicates();
         }
-        const bool isThere = usersOf::deletedOf(u"Mach"_s, {m_machine.Id}).isEmpty();
-        if (!isThere)
-            reason = VarnekLan::GetMessageText(u"NamedIsDeleted"_s, m_machine.Id);
-        return isThere && steps(machines, reason);
+        return usersOf::areThere(u"Mach"_s, {m_machine.Id}, reason) && steps(machines, reason);
     });
 }
 

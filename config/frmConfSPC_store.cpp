@@ -8,6 +8,7 @@
 #include "core/ui/gridBars.h"
 #include "data/quality/MeasSet.h"
 #include "data/recordChanges.h"
+#include "data/usersOf.h"
 
 using namespace Qt::StringLiterals;
 
@@ -81,7 +82,7 @@ bool frmConfSPC::store(const std::function<bool(QString &reason)> &steps) {
     const bool isStored = runInTransaction(
         [&] {
             reason.clear();
-            return steps(reason);
+            return usersOf::areThere(u"Prod"_s, {m_product}, reason) && steps(reason);
         },
         &failure);
     if (isStored)

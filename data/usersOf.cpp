@@ -89,16 +89,18 @@ QString refusal(const QString &kind, const QString &id, const QString &users) {
     return VarnekLan::GetMessageText(u"DELREFERENCE"_s, text(kind) + u' ' + id, users);
 }
 
-QStringList deletedOf(const QString &table, QStringList ids) {
+bool areThere(const QString &table, QStringList ids, QString &reason) {
     ids.removeAll(QString());
     if (ids.isEmpty())
-        return ids;
+        return true;
     const QStringList present =
         columnTexts({.table = table, .fields = u"Id"_s, .where = u"Id IN ("_s + sqlTextList(ids) + u')'});
     requireAnswer();
     ids.removeDuplicates();
     ids.removeIf([&](const QString &id) { return present.contains(id, Qt::CaseInsensitive); });
-    return ids;
+    if (!ids.isEmpty())
+        reason = VarnekLan::GetMessageText(u"NamedIsDeleted"_s, ids.join(u", "_s));
+    return ids.isEmpty();
 }
 
 QString machine(const QString &id, const MachinesLeaving &leaving) {

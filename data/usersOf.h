@@ -36,9 +36,8 @@ QString consumptionIssue(const QString &code);
 QString unit(const QString &id);
 QString currency(const QString &id);
 
-// The other way round: which of the ids that a record names are in their table no more? Empty ones
-// name nothing.
-QStringList deletedOf(const QString &table, QStringList ids);
+// The other way round: what a record names must be in its table still. Empty ids name nothing.
+bool areThere(const QString &table, QStringList ids, QString &reason);
 
 // The reason for a refusal. The kind is a text key ("AMachine").
 QString refusal(const QString &kind, const QString &id, const QString &users);

@@ -104,3 +104,13 @@ TEST_F(AssignAreasTest, AnAreaIsEmptiedIntoAnother) {
     EXPECT_EQ(rows(u"SELECT Id_Line FROM z9sche WHERE Id='O1'"_s), u"FINISH"_s);
     EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9line WHERE Id='MOULD'"_s), u"0"_s);
 }
+
+// Its machines and orders would be nowhere.
+TEST_F(AssignAreasTest, NoAreaIsEmptiedIntoOneThatIsGone) {
+    window.ShowIt(nullptr, {.area = u"MOULD"_s, .onlyContents = true, .assigned = {u"HALL1"_s}});
+    tick(u"FINISH"_s);
+    database().run(u"UPDATE z9line SET Id='RENAMED' WHERE Id='FINISH'"_s);
+    press(window, u"cmdAccept"_s);
+    EXPECT_TRUE(lastTold().contains(VarnekLan::GetMessageText(u"NamedIsDeleted"_s, u"FINISH"_s)));
+    EXPECT_EQ(areasOf(u"IM01"_s), u"MOULD"_s);
+}
