@@ -337,7 +337,7 @@ bool frmSchedule::replacedOrders(const QString &orderId, bool isShown, QList<sch
     const QList<sche> sameNumber = sche::GetScheIdAndStatusByOrderId(orderId);
     requireAnswer(); // else there would be two of them
     for (const sche &found : sameNumber) {
-        if (m_orders.rowOf(found.Id) >= 0 || m_pending.isDeleted(found.Id))
+        if (std::ranges::find(orders, found.Id, &sche::Id) != orders.end() || m_pending.isDeleted(found.Id))
             continue;
         sche stored;
         if (!stored.GetRecordById(found.Id) || !mayReplace(stored))

@@ -147,6 +147,13 @@ void frmSchedule::findPredecessors(QList<AutoPlanner::Task> &tasks) const {
     conditions << u"Id IN (%1)"_s.arg(sqlTextList(ids));
     const QList<sche> others = ordersNow(conditions.join(u" OR "_s));
     const QHash<QString, int> steps = stepsOfRoutes(others);
+    QHash<QString, const sche *> known;
+    QHash<QString, QList<const sche *>> routes; // by the number that their orders share
+    for (const sche &other : others) {
+        known.insert(other.Id, &other);
+        if (steps.contains(other.Id))
+            routes[other.Order()] << &other;
+    }
     const auto precede = [&](AutoPlanner::Task &task, const sche &other) {
         if (const auto place = places.constFind(other.Id); place != places.constEnd())
             task.predecessors << *place;
@@ -154,20 +161,19 @@ void frmSchedule::findPredecessors(QList<AutoPlanner::Task> &tasks) const {
             task.earliest = std::max(task.earliest, secondOf(orderChanges::plannedEnd(other)));
     };
     for (AutoPlanner::Task &task : tasks) {
-        for (const sche &other : others) {
-            if (linked[task.order].contains(other.Id))
-                precede(task, other);
+        for (const QString &id : std::as_const(linked[task.order])) {
+            if (const sche *other = known.value(id))
+                precede(task, *other);
         }
     }
     for (int i = 0; i < int(tasks.size()); ++i) {
-        const sche &order = m_orders.order(m_orders.rowOf(tasks[i].order));
-        for (const sche &other : others) {
-            const bool isFormer = steps.contains(other.Id) && steps.value(other.Id) < steps.value(order.Id) &&
-                                  other.Order() == order.Order();
+        const sche *order = known.value(tasks[i].order);
+        for (const sche *other : order ? routes.value(order->Order()) : QList<const sche *>()) {
             // Whoever has linked them the other way round knows better.
-            const int place = places.value(other.Id, -1);
-            if (isFormer && (place < 0 || !AutoPlanner::waits(tasks, place, i)))
-                precede(tasks[i], other);
+            const int place = places.value(other->Id, -1);
+            if (steps.value(other->Id) < steps.value(order->Id) &&
+                (place < 0 || !AutoPlanner::waits(tasks, place, i)))
+                precede(tasks[i], *other);
         }
     }
 }
@@ -275,6 +281,7 @@ void frmSchedule::PlanAutomatically() {
         if (m_stops || !improve(planner, used.elapsed()))
             return;
         ApplyPlanPossibility(tasks, planner.possibilities()[AutoPlanner::best(planner.possibilities())]);
+        ArrangeByLinks(planned); // those that were not chosen
         m_pending.noteRoom(planned, machines, others);
     } catch (const RunTimeError &failure) {
         VarnekLan::ShowMessage(u"79"_s, QString::fromUtf8(failure.what()));

@@ -491,6 +491,13 @@ TEST_F(PlanTest, PutsOrdersBehindThoseThatTheyWaitForBeforeItPlans) {
     press(u"cmdApply"_s);
     EXPECT_EQ(read(u"O2"_s).EstiDateTime, u"20240503140000"_s);
     EXPECT_EQ(read(u"O4"_s).PlannedDate(), u"20240503090000"_s); // it runs
+
+    // Also behind the time that was found.
+    database().run(u"INSERT INTO z9mtp2 (Id,CycleT,CycleQ) VALUES ('M1-0-P1-20240101000000',10,1)"_s);
+    select(0);
+    willType({u"06/05/2024 08:00:00"_s, u"50"_s, u"0"_s});
+    press(u"cmdReschedule"_s);
+    EXPECT_EQ(column(sche::ColMachDate), u"M120240506080000 M120240506081640 M1020240503090000"_s);
 }
 
 // Also where the list doesn't show the former step. Numbers that only end alike have nothing to do with each
