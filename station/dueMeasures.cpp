@@ -142,7 +142,12 @@ bool isLate(const DueMeasure &due, const Spca &alert, const QString &now) {
 void dueMeasures::renew(const QList<Mach> &machines) {
     const QDateTime moment = Regional::SafeNow();
     const QString now = VarnekUtiCommon::DateToStamp(moment);
-    const QString shift = Shif::PeriodAt({}, moment).from();
+    QHash<QString, QString> shifts; // when the present one began, by machine
+    const auto shiftOf = [&](const QString &machine) {
+        const auto known = shifts.constFind(machine);
+        return known != shifts.cend() ? *known
+                                      : *shifts.insert(machine, Shif::PeriodAt(machine, moment).from());
+    };
     QList<DueMeasure> measures = measuresOf(machines, now);
     QHash<QString, QString> late; // by machine
     const QList<Spca> open =
@@ -160,7 +165,7 @@ void dueMeasures::renew(const QList<Mach> &machines) {
                 if (!due.isOf(alert))
                     continue;
                 // Each shift is asked anew.
-                if (alert.DateTime < due.lastSample || alert.DateTime < shift || asked)
+                if (alert.DateTime < due.lastSample || asked || alert.DateTime < shiftOf(alert.Id_Proc))
                     close(alert);
                 else
                     asked = alert;

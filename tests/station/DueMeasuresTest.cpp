@@ -36,6 +36,16 @@ protected:
     }
 };
 
+// People are offered what was asked for in the shift of their machine.
+TEST_F(DueMeasuresTest, EachShiftOfTheMachineIsAskedAnew) {
+    database().run(
+        u"INSERT INTO z9shif (Id,TimeStart,TimeEnd) VALUES ('A','07:00','19:00'),('B','06:00','14:00');"
+        "INSERT INTO z9shie (Id_Shift,DateMach,Include) VALUES ('B','00000000M1',0)"_s);
+    EXPECT_EQ(askedAt(u"063000"_s), u"1"_s);
+    EXPECT_EQ(askedAt(u"070100"_s), u"1"_s);
+    EXPECT_EQ(database().run(u"SELECT DateTime FROM z9spca WHERE Done=0"_s).trimmed(), u"20240506070100"_s);
+}
+
 TEST_F(DueMeasuresTest, EachLotIsMeasured) {
     produce(u"080000"_s, u"A"_s);
     EXPECT_EQ(askedAt(u"080100"_s), u"1"_s);
