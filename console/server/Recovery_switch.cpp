@@ -255,13 +255,13 @@ Recovery::Settings Recovery::beginLog(ServerConnection &server, const FormerMast
     return settings;
 }
 
-// They work for this computer now; the slave hears of it.
+// They work for this computer now, and nothing runs at the other one any more; the slave hears of it.
 void Recovery::takeMonitors(ServerConnection &server) const {
     server.execute(u"SET SESSION sql_log_bin=1"_s);
     for (const QString &company : schemas(server)) {
         server.execute(u"UPDATE %1.z9moni SET Host=%2 WHERE Host=%3"_s.arg(
             sqlColumn(company), sqlText(m_host), sqlText(m_recoveryHost)));
-        server.execute(u"DELETE FROM %1.z9stat"_s.arg(sqlColumn(company)));
+        server.execute(u"DELETE FROM %1.z9stat WHERE Host<>%2"_s.arg(sqlColumn(company), sqlText(m_host)));
     }
     keepFromLog(server);
 }

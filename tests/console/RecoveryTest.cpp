@@ -197,7 +197,10 @@ TEST_F(RecoveryTest, NothingRecordedIsLostThereAndBack) {
 
 // What a terminal records at the slave would be lost.
 TEST_F(RecoveryTest, AccountsAreNotFollowed) {
+    first.plant->run(
+        u"INSERT INTO z9stat (Name,Host,PID) VALUES ('CENTRAL','first',1),('CENTRAL','SECOND',1)"_s);
     startAsMaster(first);
+    EXPECT_EQ(first.plant->run(u"SELECT Host FROM z9stat"_s), u"first\n"_s) << "its programs go on";
     // The copy has what was written since then, and says so.
     const QString row = u"INSERT INTO z9comv VALUES ('COLOUR','red')"_s;
     first.plant->run(row);
