@@ -18,17 +18,21 @@ inline QString after(const QString &stamp) {
     return shifted(stamp, program().options.RealTimeDays);
 }
 
+// What is older has gone to history, and stays there when somebody wants more days of live records.
+QString historyUntil();
+
 // Its records may have gone to history. What touches its neighbours has none there any more.
 inline bool isHistory(const QString &stamp) {
-    return program().options.RealTimeDays > 0 && stamp <= before(VarnekUtiCommon::GetNowStamp());
+    return (program().options.RealTimeDays > 0 && stamp <= before(VarnekUtiCommon::GetNowStamp())) ||
+           stamp < historyUntil();
 }
 
 // The tables of records since then, the older one first. Whole days go to history.
 inline QStringList tablesSince(const QString &table, const QString &stamp) {
     const QString firstDay = before(VarnekUtiCommon::GetNowStamp()).left(8);
-    return program().options.RealTimeDays > 0 && stamp.left(8) < firstDay
-               ? QStringList{table + QStringLiteral("_h"), table}
-               : QStringList{table};
+    const bool mayBeOld = program().options.RealTimeDays > 0 && stamp.left(8) < firstDay;
+    return mayBeOld || stamp < historyUntil() ? QStringList{table + QStringLiteral("_h"), table}
+                                              : QStringList{table};
 }
 
 // The machine's records that count at the moment; the last one is in force.

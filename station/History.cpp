@@ -26,6 +26,14 @@ QString startOfLive(const QDateTime &present) {
     return daysBefore(present, settings().number(u"RealTimeDays"_s));
 }
 
+// Before anything moves: whoever looks for older records looks there, too, also when more days are to be live
+// from now on.
+void noteBorder(const QString &oldest) {
+    if (settings().text(u"HistoryUntil"_s) < oldest)
+        database::execute(u"REPLACE INTO z9conf (Id_Devi,Var,Val) VALUES ('CENTRAL','HistoryUntil',?)"_s,
+                          {oldest});
+}
+
 // As far as the plant's records go: a clock that runs ahead of them makes none older.
 QDateTime presentOfPlant() {
     const QString latest =
@@ -198,8 +206,9 @@ void History::tick() {
     if (settings().number(u"RealTimeDays"_s) <= 0)
         return;
     if (m_left.isEmpty() && m_round.hasPassed(roundMs)) {
-        m_left = allSteps();
         m_present = presentOfPlant();
+        noteBorder(startOfLive(m_present));
+        m_left = allSteps();
     }
     constexpr qint64 longest = 100; // everybody waits meanwhile, and there may be a year to move
     const qint64 start = clockwork::tickCount();

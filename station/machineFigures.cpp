@@ -21,8 +21,9 @@ namespace machineFigures {
 
 QString startOfLiveRecords() {
     const int days = settings().number(u"RealTimeDays"_s);
-    return VarnekUtiCommon::StampAfter(VarnekUtiCommon::GetNowStamp().left(8) + u"000000"_s,
-                                       -86'400LL * days);
+    return std::max(
+        VarnekUtiCommon::StampAfter(VarnekUtiCommon::GetNowStamp().left(8) + u"000000"_s, -86'400LL * days),
+        settings().text(u"HistoryUntil"_s));
 }
 
 // In the order of their time: some of a day may have gone to history before others.

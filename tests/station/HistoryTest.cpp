@@ -5,8 +5,11 @@
 #include "core/system/ProgramState.h"
 #include "core/system/RunTimeError.h"
 #include "core/system/ScopeGuard.h"
+#include "data/realTime.h"
 #include "platform/clock.h"
+#include "station/Settings.h"
 #include "station/database.h"
+#include "station/machineFigures.h"
 #include "tests/support/LocalFolder.h"
 #include "tests/support/OtherTransaction.h"
 #include "tests/support/ScratchDatabase.h"
@@ -89,6 +92,30 @@ TEST_F(HistoryTest, WhatIsSettledGoesWithItsRecords) {
                              "SELECT GROUP_CONCAT(Id ORDER BY Id) FROM z9erpl UNION ALL "
                              "SELECT GROUP_CONCAT(Id ORDER BY Id) FROM z9spca"_s),
               u"1\n2,3,4\n2,3,4,5\n"_s);
+}
+
+TEST_F(HistoryTest, StaysInSightWhenMoreDaysAreToBeLive) {
+    database().run(u"INSERT INTO z9mach (Id) VALUES ('M1');"
+                   "INSERT INTO z9macs (Id,Id_TUSince) VALUES ('M1','20240515080000');"
+                   "INSERT INTO z9tstu (Id,MachDate,EndTime,Id_TU) VALUES "
+                   "('A','M120240401080000','20240401090000','PRO'),('B','M120240515080000','','PRO')"_s);
+    at(u"20240515"_s);
+    const auto keepLive = [](int days) {
+        database().run(u"REPLACE INTO z9conf VALUES ('CENTRAL','RealTimeDays','%1')"_s.arg(days));
+        settings().read();
+    };
+    keepLive(30);
+    History history;
+    movedBy(history);
+    EXPECT_EQ(database().run(u"SELECT Id FROM z9tstu_h"_s), u"A\n"_s);
+    keepLive(90);
+    const QString monthAgo = u"20240401000000"_s;
+    EXPECT_EQ(machineFigures::periods(u"M1"_s, monthAgo, u"20240516000000"_s).size(), 2);
+    EXPECT_EQ(realTime::tablesSince(u"TSTU"_s, monthAgo).size(), 2);
+    EXPECT_TRUE(realTime::isHistory(monthAgo));
+    EXPECT_FALSE(realTime::isHistory(u"20240416000000"_s));
+    database().run(u"DELETE FROM z9conf"_s);
+    settings().read();
 }
 
 // Copies lose what the plant's tables lose, of that machine alone.
