@@ -26,6 +26,7 @@
 #include "data/order/sche.h"
 #include "data/people/Pers.h"
 #include "data/people/logOn.h"
+#include "data/usersOf.h"
 
 using namespace Qt::StringLiterals;
 using VarnekLan::TranslateText;
@@ -148,6 +149,8 @@ Choices machinesToAssign(const QString &area) {
 bool assignMachines(const QString &area, const modMain::Choice &machines, QString &error) {
     return runInTransaction(
         [&] {
+            if (!usersOf::areThere(u"Line"_s, {area}, error))
+                return false;
             const QStringList present = LiMa::LoadByLine(area);
             requireAnswer();
             QStringList added = machines.added();

@@ -196,6 +196,8 @@ void frmMain::followPeriods() {
         const int sameName = first + int(periods.indexOf(cmbPeriod->text())); // else the shift
         fillPeriods(periods);
         cmbPeriod->setListIndex(former < first ? former : sameName);
+        if (!VarnecPDB::PdbGetValue(options, u"PeriodShownInMain"_s).isEmpty())
+            VarnecPDB::PdbSetValue(options, u"PeriodShownInMain"_s, QString::number(cmbPeriod->listIndex()));
         m_isOutOfDate = true;
     });
 }

@@ -1,4 +1,5 @@
 #include "config/frmConfPeri.h"
+#include "data/machine/Devi.h"
 #include "data/people/Shif.h"
 
 using namespace Qt::StringLiterals;
@@ -93,4 +94,24 @@ void frmConfPeri::insertRecord() {
         ConfigurationOf::insertRecord();
     else if (take(typed, nullptr))
         VarnekLan::ShowMessage(u"OnlyPeriods"_s, QString::number(mostPeriods));
+}
+
+// Terminals begin with the period at a place of the list: they keep theirs, or show the shift when it is
+// gone.
+bool frmConfPeri::store(const Changes &changes, QString &reason) {
+    const QStringList before = Peri::LoadId();
+    requireAnswer();
+    if (!ConfigurationOf::store(changes, reason))
+        return false;
+    const QStringList now = Peri::LoadId();
+    requireAnswer();
+    constexpr int first = 2;
+    const QList<Devi> terminals = record::load<Devi>({.table = u"Devi"_s, .where = u"PeriodToShow>=2"_s});
+    requireAnswer();
+    return std::ranges::all_of(terminals, [&](const Devi &terminal) {
+        Devi moved = terminal;
+        moved.PeriodToShow = quint8(first + now.indexOf(before.value(terminal.PeriodToShow - first)));
+        return moved.PeriodToShow == terminal.PeriodToShow ||
+               record::sendUpdate<Devi>(terminal.Id, record::changedAssignments(terminal, moved), &reason);
+    });
 }

@@ -17,6 +17,7 @@ protected:
     bool isEdited() const override;
     bool isRight(Peri &typed, const Peri *former) const override;
     void insertRecord() override;
+    bool store(const Changes &changes, QString &reason) override;
 
 private:
     void applyNature();

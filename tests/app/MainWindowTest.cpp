@@ -230,11 +230,13 @@ TEST_F(MainWindowTest, FollowsWhatOthersConfigure) {
     auto &periods = control<ui::ComboBox>("cmbPeriod");
     const int former = periods.listCount() - 1;
     const QString chosen = periods.list(former);
-    periods.setListIndex(former);
+    hand::choose(periods, chosen);
     database().run(u"INSERT INTO z9peri (Id,Min,Nat) VALUES ('!',60,1)"_s); // comes first
     tick(10);
     EXPECT_TRUE(hand::waitUntil([&] { return periods.listIndex() == former + 1; }));
     EXPECT_EQ(periods.text(), chosen);
+    EXPECT_EQ(VarnecPDB::PdbGetValue(u"Opti"_s, u"PeriodShownInMain"_s), QString::number(former + 1))
+        << "also after the next start";
 }
 
 // Nothing of one person remains for the next.

@@ -30,6 +30,8 @@ protected:
 } // namespace
 
 TEST_F(ListsTest, PeriodsStandByTheirLength) {
+    database().run(
+        u"UPDATE z9devi SET PeriodToShow=CASE Id WHEN 'TERM1' THEN 3 WHEN 'TERM2' THEN 4 ELSE 1 END"_s);
     auto &window = the<frmConfPeri>();
     window.ShowIt();
     EXPECT_EQ(column(window, u"grdPeriods"_s, 0), u"4H DAY WEEK"_s);
@@ -47,6 +49,8 @@ TEST_F(ListsTest, PeriodsStandByTheirLength) {
     EXPECT_EQ(lastTold(), VarnekLan::GetMessageText(u"OnlyPeriods"_s, u"5"_s));
     press(window, u"cmdAccept"_s);
     EXPECT_EQ(all(u"Id,Min,Id_Shift"_s, u"z9peri"_s), u"4H 240 ,A 60 M,B 60 M,DAY 120 M,W 10080 M"_s);
+    EXPECT_EQ(all(u"Id,PeriodToShow"_s, u"z9devi"_s), u"INIT 1,TERM1 4,TERM2 1"_s)
+        << "the same, or the shift";
 
     database().run(u"DELETE FROM z9shif"_s);
     window.ShowIt();
