@@ -39,6 +39,7 @@ frmConfWhoAmI0::frmConfWhoAmI0() : LoginWindow(u"frmConfWhoAmI0"_s) {
 
     connect(this, &ui::Form::loaded, this, [this] {
         lblVersion->setCaption(u"tarsk Z9\r\nv"_s + modCommon::GetBuildText());
+        setFixedSize(size()); // its controls keep their places
         m_picture = splash::background(size());
         modGUI_Uti::ApplyFormColors(this, 0); // like the picture, at night too
         modGUI_Uti::CenterOnForm(this);
