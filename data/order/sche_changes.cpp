@@ -61,8 +61,9 @@ QString noticeText(const sche::ChangeNotice &notice) {
 
 QString fullNoticeText(const sche::ChangeNotice &notice) {
     constexpr qsizetype longest = 341; // of the column
-    const QString text =
-        noticeText(notice) + u"\r\n"_s + VarnekLan::TranslateText(u"lblOrder"_s) + u' ' + notice.comment;
+    QString text = noticeText(notice);
+    if (!notice.comment.isEmpty())
+        text += u"\r\n"_s + VarnekLan::TranslateText(u"lblOrder"_s) + u' ' + notice.comment;
     return text.size() > longest ? text.left(longest - 3) + u"..."_s : text;
 }
 
