@@ -165,8 +165,7 @@ QHash<QString, QString> firstPlannedOrders(const QString &now) {
 class Signals {
 public:
     Signals(const QList<Mach> &machines, const QDateTime &now)
-        : m_now(now), m_shiftBegin(Shif::PeriodAt({}, now).from()),
-          m_orders(firstPlannedOrders(stampBefore(now, 0))),
+        : m_now(now), m_orders(firstPlannedOrders(stampBefore(now, 0))),
           m_tasks(FirstDueTasks(idsOf(machines), stampBefore(now, aDay), stampBefore(now, 0))),
           m_stops(
               machines,
@@ -202,15 +201,16 @@ public:
         // Whoever answers for more has signs of their own.
         row.Ti0_Col = row.Ti1_Col = row.Ti2_Col = isStopped || m_stops.has(machine) ? modCommon::RED : 0;
         row.Co0_Col = row.Co1_Col = row.Co2_Col = m_issues.has(machine) ? modCommon::RED : 0;
-        // Operators take those of their own shift.
-        row.SPC0_Col = m_measures.text(machine, 1) >= m_shiftBegin ? modCommon::RED : 0;
         row.SPC1_Col = m_measures.has(machine) ? modCommon::RED : 0;
+        // Operators take those of their own shift.
+        const bool isOfShift = m_measures.has(machine) &&
+                               m_measures.text(machine, 1) >= Shif::PeriodAt(machine.Id, m_now).from();
+        row.SPC0_Col = isOfShift ? modCommon::RED : 0;
         row.GQT_Col = m_quantities.has(machine) ? modCommon::YELLOW : 0;
     }
 
 private:
     QDateTime m_now;
-    QString m_shiftBegin;
     QHash<QString, QString> m_orders; // since when one should have begun
     QHash<QString, QString> m_tasks;
     RowsByMachine m_stops;

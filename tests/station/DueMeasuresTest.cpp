@@ -2,6 +2,7 @@
 #include "station/dueMeasures.h"
 #include "core/common/VarnekUtiCommon.h"
 #include "platform/clock.h"
+#include "station/LiveRows.h"
 #include "tests/support/ScratchDatabase.h"
 
 using namespace Qt::StringLiterals;
@@ -39,11 +40,15 @@ protected:
 // People are offered what was asked for in the shift of their machine.
 TEST_F(DueMeasuresTest, EachShiftOfTheMachineIsAskedAnew) {
     database().run(
-        u"INSERT INTO z9shif (Id,TimeStart,TimeEnd) VALUES ('A','07:00','19:00'),('B','06:00','14:00');"
-        "INSERT INTO z9shie (Id_Shift,DateMach,Include) VALUES ('B','00000000M1',0)"_s);
+        u"INSERT INTO z9shif (Id,TimeStart,TimeEnd) VALUES "
+        u"('A','07:00','19:00'),('B','06:00','14:00'),('C','14:00','22:00');"
+        "INSERT INTO z9shie (Id_Shift,DateMach,Include) VALUES ('B','00000000M1',0),('C','00000000M1',0)"_s);
     EXPECT_EQ(askedAt(u"063000"_s), u"1"_s);
     EXPECT_EQ(askedAt(u"070100"_s), u"1"_s);
+    EXPECT_EQ(askedAt(u"140100"_s), u"1"_s);
     EXPECT_EQ(database().run(u"SELECT DateTime FROM z9spca WHERE Done=0"_s).trimmed(), u"20240506070100"_s);
+    LiveRows().derive(Mach::LoadWithStates(), LiveRows::WithSignals);
+    EXPECT_NE(database().run(u"SELECT SPC0_Col FROM z9macs"_s).trimmed(), u"0"_s) << "the operator sees it";
 }
 
 TEST_F(DueMeasuresTest, EachLotIsMeasured) {
