@@ -9,7 +9,8 @@ if(TARSK_WERROR)
   target_compile_options(tarsk_options INTERFACE -Werror)
 endif()
 if(TARSK_SANITIZE)
-  target_compile_options(tarsk_options INTERFACE -fsanitize=address,undefined -fno-omit-frame-pointer)
+  target_compile_options(tarsk_options INTERFACE -fsanitize=address,undefined -fno-omit-frame-pointer
+    -fno-sanitize=vptr) # the browser's library tells no types
   target_link_options(tarsk_options INTERFACE -fsanitize=address,undefined)
 endif()
 # Links in a second what takes the usual linker eight.
