@@ -5,6 +5,7 @@
 #include "core/system/ProgramState.h"
 #include "core/system/ScopeGuard.h"
 #include "data/order/Scst.h"
+#include "data/order/orderEstimates.h"
 #include "data/people/Pers.h"
 #include "data/people/rights.h"
 #include "data/recordsById.h"
@@ -124,8 +125,10 @@ void frmSchedule::releaseTo(int status) {
             continue;
         }
         changeRow(id, [&](sche &changed) {
+            const bool hadEnded = std::exchange(changed.Status, quint8(status)) > Scst::Paused;
+            if (hadEnded)
+                modScheOperations::EstimateAgain(changed);
             promiseEnd(changed);
-            changed.Status = quint8(status);
         });
     }
 }

@@ -335,6 +335,16 @@ TEST_F(PlanTest, ReleasesOrdersOrAsksWhoMay) {
     press(u"cmdApply"_s);
     EXPECT_EQ(stored(u"Status"_s), u"1 1 4"_s);
 
+    // One that had ended takes its machine again until its work is done, not until it is due.
+    database().run(u"UPDATE z9sche SET EstiDateTime='',MachDate='M1020300102080000' WHERE Id='O3'"_s);
+    hand::control<ui::ComboBox>(form, u"cmbStatus"_s).setListIndex(0);
+    search();
+    select(2);
+    willType({Scst::StatusText(Scst::Scheduled)});
+    press(u"cmdRelease"_s);
+    press(u"cmdApply"_s);
+    EXPECT_EQ(read(u"O3"_s).EstiDateTime, u"20300102081640"_s);
+
     database().run(u"UPDATE z9pers SET Roles=0;UPDATE z9sche SET Status=0 WHERE Id='O1';"
                    "INSERT INTO z9pers (Id,Lang,Notify) VALUES ('BOB','en',1);"
                    "INSERT INTO z9peli (Id_Pers,Id_Line,Roles) VALUES ('BOB','L1',65536)"_s);
