@@ -2,6 +2,7 @@
 
 #include "core/common/Regional.h"
 #include "core/db/VarnekLogWin.h"
+#include "core/db/keyRange.h"
 #include "core/db/valuesByKey.h"
 #include "data/machine/monitors.h"
 #include "data/order/Scst.h"
@@ -237,6 +238,13 @@ void MessageHandler::deleteMachine(const Call &call) {
     database::write(ChangeRecord::remove(u"LiMa"_s).where(u"Id_Mach"_s, call[0]));
     for (const QString &table : {u"Mach"_s, u"MTB2"_s, u"OCEs"_s}) // figures may have come back meanwhile
         database::write(ChangeRecord::remove(table).where(u"Id"_s, call[0]));
+    // Persons would stay planned where nobody sees them, and another machine with its code inherits the rest.
+    const QString toCome = machineRange(call[0], VarnekUtiCommon::GetNowStamp());
+    for (const QString &table : {u"TSTF"_s, u"TsPF"_s}) {
+        for (const QString &id :
+             database::query(u"SELECT Id FROM "_s + sqlTable(table) + u" WHERE "_s + toCome)->texts(0))
+            database::write(ChangeRecord::remove(table).where(u"Id"_s, id));
+    }
 }
 
 // Old ids, new ids

@@ -94,6 +94,19 @@ TEST_F(CentralStationTest, MakesAMachinesDashboardOnce) {
     EXPECT_EQ(database().run(u"SELECT COUNT(*) FROM z9pefv"_s), u"7\n"_s);
 }
 
+TEST_F(CentralStationTest, NothingStaysPlannedOnADeletedMachine) {
+    database().run(
+        u"INSERT INTO z9mach (Id) VALUES ('M1'),('M10');"
+        "INSERT INTO z9tspf (Id,MachDate,Id_Pers) VALUES ('A','M120990101060000','ANA'),"
+        "('B','M1020990101060000','ANA');"
+        "INSERT INTO z9tstf (Id,MachDate) VALUES ('C','M120990101060000'),('D','M120240101060000')"_s);
+    TerminalWire terminal(station->port(), u"T01"_s);
+    terminal.direct(u"20240105080000"_s, u"CENTRAL"_s, u"[PD]|M1|ANA|T01|20240105080000"_s);
+    EXPECT_EQ(
+        database().run(u"SELECT Id FROM z9mach UNION SELECT Id FROM z9tspf UNION SELECT Id FROM z9tstf"_s),
+        u"M10\nB\nD\n"_s);
+}
+
 TEST_F(CentralStationTest, InvitesPersonsByMail) {
     const MailServer mails("gone@example.com");
     station.reset();
