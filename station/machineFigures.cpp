@@ -121,22 +121,33 @@ static QHash<QString, double> cyclesOf(const QString &machine, const QList<Recor
     return cycles;
 }
 
+// New standards have the machine's calculation of quantities, whose variables are no fields.
+static bool mayTellTime(const Calcs &formula, const FieldSet &fields) {
+    const QStringList variables = formula.Vars.toUpper().split(u',', Qt::SkipEmptyParts);
+    const auto isKnown = [&](const QString &variable) {
+        static const QStringList always{u"CYCLET"_s, u"CYCLEQ"_s, u"NUMOPERS"_s, u"CREATED"_s};
+        return always.contains(variable) || std::ranges::any_of(fields, [&](const Field &field) {
+                   return field.Var.compare(variable, Qt::CaseInsensitive) == 0;
+               });
+    };
+    return !formula.Alg.isEmpty() && (variables.isEmpty() || std::ranges::any_of(variables, isKnown));
+}
+
 // By the formula of the standard: it goes before the order's cycle where the fields of the record have one.
 static void calculate(const Mach &machine, const Mtp2 &standard, const QList<Record *> &records,
                       const QHash<QString, double> &cyclesOfOrders) {
     Calcs formula;
     record::loadById(standard.Id_Calc, formula);
-    requireAnswer();
-    if (formula.Alg.isEmpty())
-        return;
-    QStringList ids;
-    for (const Record *record : records)
-        ids << record->id;
     const modFields::KeepFieldSet callers;
     modFields::LoadOwnerFieldDefs(u"ProF"_s, standard.Product(), standard.Id, modFields::AllKinds,
                                   machine.Id);
     requireAnswer();
     const FieldSet definitions = modFields::fields();
+    if (!mayTellTime(formula, definitions))
+        return;
+    QStringList ids;
+    for (const Record *record : records)
+        ids << record->id;
     const bool mayBeHistory = VarnekUtiCommon::DateToStamp(records.first()->when) < startOfLiveRecords();
     const auto live = modFields::ReadFieldValuesOf(ids, definitions, u"ProF"_s, u"PrFi"_s);
     const auto old =
@@ -155,8 +166,8 @@ static void calculate(const Mach &machine, const Mtp2 &standard, const QList<Rec
                                              .variables = formula.Vars,
                                              .formula = formula.Alg},
                                             cycle);
-        if (cycle.bothKnown || !cyclesOfOrders.contains(record->order))
-            record->secondsPerPiece = rate > 0 ? 1 / rate : cycleOf(machine);
+        if (rate > 0 && (cycle.bothKnown || !cyclesOfOrders.contains(record->order)))
+            record->secondsPerPiece = 1 / rate;
     }
 }
 

@@ -37,13 +37,17 @@ bool calculate(const RateQuestion &question, const QString &formula, TargetRate 
         target.standard.replace(question.machine + u'-' + question.timeUsage + u'-',
                                 question.machine + u'-' + timeUsage + u'-');
     modFields::FoundCycle cycle = {.cycleTime = target.cycleTime, .cycleQuantity = target.cycleQuantity};
-    target.rate = GetCalculatedRate({.machine = question.machine,
-                                     .dateTime = question.dateTime,
-                                     .product = question.product,
-                                     .standard = target.standard,
-                                     .formula = formula,
-                                     .production = production},
-                                    cycle);
+    const float rate = GetCalculatedRate({.machine = question.machine,
+                                          .dateTime = question.dateTime,
+                                          .product = question.product,
+                                          .standard = target.standard,
+                                          .formula = formula,
+                                          .production = production},
+                                         cycle);
+    // New standards have the machine's calculation of quantities, which tells nothing of the time.
+    if (rate == 0 && !cycle.bothKnown)
+        return false;
+    target.rate = rate;
     target.datesBased = cycle.isDatesBased;
     target.cycleTime = cycle.cycleTime;
     target.cycleQuantity = cycle.cycleQuantity;

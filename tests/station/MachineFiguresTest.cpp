@@ -92,7 +92,7 @@ TEST_F(MachineFiguresTest, FormulasTellHowLongPiecesTake) {
     for (const auto &record :
          machineFigures::records(machine, periods, {{u"PRO"_s, Tius::Production}}, u"20231201"_s))
         seconds << std::round(record.secondsPerPiece * 100) / 100;
-    EXPECT_EQ(seconds.first(6), QList<double>({5, 10, 20, 30, 40, 15}));
+    EXPECT_EQ(seconds.first(6), QList<double>({5, 10, 20, 2, 40, 15}));
 }
 
 // Also before its first pieces are recorded.

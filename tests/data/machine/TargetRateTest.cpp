@@ -62,6 +62,10 @@ TEST_F(TargetRateTest, CalculatesWithTheFieldsOfTheProduction) {
     EXPECT_EQ(target.standard, u"M1-SET-P3-20240101000000"_s);
     EXPECT_EQ(target.rate, 1.5F);
     EXPECT_EQ(target.validUntil, u"00000000000000"_s);
+
+    // The machine's calculation of quantities.
+    database().run(u"UPDATE z9calc SET Vars='Pieces',Alg='\"Pieces\"'"_s);
+    EXPECT_EQ(GetTargetRate(ask(u"P3"_s)).rate, 0.5F);
 }
 
 TEST_F(TargetRateTest, CountsWhatOverlapsThePeriod) {
