@@ -74,7 +74,8 @@ sche orderChanges::inPlaceOf(const sche &former, const sche &imported) {
     sche order = imported;
     copy(notPlanned + progress + QByteArrayList{"QT", "DisableNotif", "Planning"}, former, order);
     if (!touches(columns(former, order, false), endFollowsFrom))
-        copy(estimated, former, order);
+        copy(former.DueDateCalc && order.DueDateCalc ? estimated + QByteArrayList{"DueDate"} : estimated, former,
+             order);
     return order;
 }
 

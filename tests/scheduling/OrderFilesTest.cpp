@@ -25,7 +25,7 @@ protected:
             "1','','PRO'"
             ",'1','L1',0,0,0,'ANA','20300101080000'),"
             "('b','M1020300105090000','WO-7-10','P1',40.5,7.25,3,0,'20300106073015',1,'part','','','','','L1'"
-            ",0,0"
+            ",0,1"
             ",1,'ANA','20300101080000'),"
             "('c','M120300106080000','WO-7-20','PCT',0.125,10,0.004,0,'20300107000000',0,'','',"
             "'https://x/?b%611=Manual','-','','Hall #2',0,0,1,'ANA','20300101080000'),"
@@ -61,7 +61,7 @@ protected:
                database().run(u"SELECT s.Comment,s.OrderId,p.OrderId,p.Target,l.Type FROM z9scsc l JOIN "
                               u"z9sche s ON s.Id=l.Id_Sche JOIN "
                               "z9sche p ON p.Id=l.Id_Pred ORDER BY 2,1,4"_s) +
-               database().run(u"SELECT Id,Status FROM z9sche ORDER BY Id;SELECT Id2,Val FROM z9prfi ORDER BY "
+               database().run(u"SELECT Id,Status,DueDateCalc FROM z9sche ORDER BY Id;SELECT Id2,Val FROM z9prfi ORDER BY "
                               "Id2;SELECT Id2,MachDate,Target FROM z9tsio ORDER BY Id2"_s);
     }
 
