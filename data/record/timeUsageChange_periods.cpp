@@ -11,7 +11,7 @@
 #include "data/order/Scst.h"
 #include "data/order/orderOfPieces.h"
 #include "data/record/activeProduction.h"
-#include "data/record/erpPerformance.h"
+#include "data/record/erpLedger.h"
 #include "data/record/machineMessages.h"
 #include "data/record/maxTime.h"
 #include "data/record/timeUsageAt.h"
@@ -33,6 +33,11 @@ namespace {
 
 using timeLine::orderAt;
 using timeLine::WorkOrder;
+
+// What the ERP system has heard of once follows each change, also while the order goes on or worked elsewhen.
+bool isTold(const Tstu &period, const TimeUsageChange &change) {
+    return change.syncWithErp && erpLedger::lastTold(u"TSTU"_s, period.Id);
+}
 
 int secondsOf(const Tstu &period) {
     return period.EndTime.isEmpty() ? 0 : SecondsBetween(period.StartTime(), period.EndTime);
@@ -102,7 +107,7 @@ public:
             reportPeriod(order);
         QString error;
         const bool isWritten = runInTransaction([&] { return write(assignments, error); }, &error);
-        if (m_isReported)
+        if (m_isReported || isTold(m_period, m_change))
             timeLine::settleWithErp(m_period.Id, order.number);
         if (!isWritten) {
             keepSyncId(m_period, m_syncId);
@@ -356,24 +361,23 @@ bool DividePeriod(const Tstu &period, const QString &at, const TimeUsageChange &
     const QString start = period.StartTime();
     ChangeRecord extra = ChangeRecord::update(u"TSTU"_s);
     QString syncId = period.Id_Sync;
-    QString reportedFor; // order
-    if (change.syncWithErp && modInterfaceClient::isSwitchedOn(modInterfaceClient::StockPerformance)) {
-        const WorkOrder order = orderAt(machine, start);
-        reportedFor = order.isClosed ? order.number : QString();
+    const WorkOrder order = change.syncWithErp ? orderAt(machine, start) : WorkOrder();
+    const bool isReported =
+        order.isClosed && modInterfaceClient::isSwitchedOn(modInterfaceClient::StockPerformance);
+    if (isReported) {
         const quint8 erpClass = timeLine::erpClass(period.Id_TU);
-        const QString link = !order.isClosed ? QString()
-                                             : report(change,
-                                                      {.machine = machine,
-                                                       .orderId = order.number,
-                                                       .timeUsage = period.Id,
-                                                       .previousClass = erpClass,
-                                                       .newClass = erpClass,
-                                                       .previousSeconds = double(period.Secs),
-                                                       .newSeconds = double(SecondsBetween(start, at)),
-                                                       .start = start,
-                                                       .end = at,
-                                                       .quiet = true},
-                                                      syncId);
+        const QString link = report(change,
+                                    {.machine = machine,
+                                     .orderId = order.number,
+                                     .timeUsage = period.Id,
+                                     .previousClass = erpClass,
+                                     .newClass = erpClass,
+                                     .previousSeconds = double(period.Secs),
+                                     .newSeconds = double(SecondsBetween(start, at)),
+                                     .start = start,
+                                     .end = at,
+                                     .quiet = true},
+                                    syncId);
         if (syncId != period.Id_Sync)
             extra.setKey(u"Id_Sync"_s, syncId);
         if (!link.isEmpty())
@@ -387,8 +391,8 @@ bool DividePeriod(const Tstu &period, const QString &at, const TimeUsageChange &
                                      program().person.Id, extra, change.shownAdvice, &error);
         },
         &error);
-    if (!reportedFor.isEmpty())
-        timeLine::settleWithErp(period.Id, reportedFor);
+    if (isReported || isTold(period, change))
+        timeLine::settleWithErp(period.Id, order.number);
     if (!isDivided) {
         keepSyncId(period, syncId);
         VarnekLan::ShowMessage(u"3"_s, VarnekLan::TranslateText(u"Update"_s),

@@ -19,7 +19,7 @@ public:
     QByteArray lastRequest() const { return m_server.requests().last(); }
 
     QString address() const { return m_server.address(); }
-    // Of a production or a material; empty when there is nothing in three decimals.
+    // Of a record; empty when there is nothing in three decimals.
     static QString entry(const QString &record, const QString &order, const QString &product,
                          const QString &quantity) {
         const double rounded = std::round(QString(quantity).replace(u',', u'.').toDouble() * 1000) / 1000;
@@ -54,9 +54,10 @@ private:
         if (value("op") != QLatin1StringView("SyncProductionPerformance"))
             return reply(QStringLiteral("[0]"));
         const QString id = u'R' + QString::number(++m_last);
-        const QString movement = value("io");
-        m_reports.insert(id, entry(movement.isEmpty() ? value("pr") : movement, value("order"),
-                                   value("product"), value("qt")));
+        QString record; // a material, a production or a state
+        for (const char *name : {"tu", "pr", "io"})
+            record = value(name).isEmpty() ? record : value(name);
+        m_reports.insert(id, entry(record, value("order"), value("product"), value("qt")));
         return reply(QStringLiteral("[0]") + id);
     }
     mutable std::mutex m_mutex;

@@ -147,7 +147,7 @@ TEST_F(ErpLedgerTest, AnOrderWithAnotherNumberTakesItsRecordsAlong) {
     erp.mood = ErpAccounts::Fine;
     clockwork::step(1000);
     erpLedger::sendOpen();
-    EXPECT_EQ(erp.held(), QStringList(ErpAccounts::entry({}, u"Ø 7"_s, {}, u"60"_s)) + plant());
+    EXPECT_EQ(erp.held(), QStringList(ErpAccounts::entry(period, u"Ø 7"_s, {}, u"60"_s)) + plant());
     EXPECT_EQ(open(), 0);
     EXPECT_EQ(unread(), u"0"_s);
 }

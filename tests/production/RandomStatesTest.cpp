@@ -1,9 +1,11 @@
 // Three people and the central station record, correct, divide and delete a machine's states at random,
 // across changes of shift and midnight, in two windows that know nothing of each other.
+#include "data/record/erpLedger.h"
 #include "data/record/presentStamp.h"
 #include "production/frmTimeSheet.h"
 #include "station/LiveRows.h"
 #include "station/machineStates.h"
+#include "tests/production/ErpAccounts.h"
 #include "tests/production/ProductionTest.h"
 
 #include <random>
@@ -16,9 +18,16 @@ protected:
         clockwork::freezeAt(QDateTime(QDate(2024, 5, 6), QTime(13, 0), Qt::UTC));
         Regional::SetNow(clockwork::localNow());
         program().link.lastOpened = Regional::SafeNow();
-        rows(u"DELETE FROM z9tstu WHERE MachDate LIKE 'IM03%';UPDATE z9tius SET MaxTime=10 WHERE Id='SET';"
-             "INSERT INTO z9tstu (Id,MachDate,Id_TU,Id_Author) VALUES "
-             "('P1','IM0320240506053000','PRO','CENTRAL')"_s);
+        rows(
+            u"DELETE FROM z9tstu WHERE MachDate LIKE 'IM03%';UPDATE z9tius SET MaxTime=10 WHERE Id='SET';"
+            "INSERT INTO z9tstu (Id,MachDate,Id_TU,Id_Author) VALUES "
+            "('P1','IM0320240506053000','PRO','CENTRAL');DELETE FROM z9sche;DELETE FROM z9scst;"
+            "INSERT INTO z9sche (Id,MachDate,OrderId,Id_Prod,Status,Started) VALUES "
+            "('A','IM0320240506050000','A-10','HOUS150',2,'20240506050000');"
+            "INSERT INTO z9scst (Id,Id2,Id_Mach,Status,Created) VALUES ('A','A','IM03',2,'20240506050000')"_s);
+        program().options.ERPMessages = 0xFF;
+        program().link.Integration = 1;
+        program().link.IntegrationURL = erp.address();
         sheet.load();
         other.load();
     }
@@ -42,6 +51,19 @@ protected:
                     "CONCAT(t.MachDate,t.Id_TU)"_s);
     }
 
+    // What the ERP system has heard of is still so.
+    QStringList wrongAtErp() {
+        erp.mood = ErpAccounts::Fine;
+        erpLedger::sendOpen(1000);
+        QStringList wrong = erp.held();
+        wrong.removeIf([](const QString &told) {
+            return told == rows(u"SELECT CONCAT(Id,' A  ',Secs) FROM z9tstu WHERE Id='%1'"_s.arg(
+                               told.section(u' ', 0, 0)));
+        });
+        return wrong;
+    }
+
+    ErpAccounts erp;
     frmTimeSheet sheet, other;
 };
 
@@ -71,6 +93,7 @@ TEST_F(RandomStatesTest, OnePeriodEndsWhereTheNextOneBegins) {
         if (!hand::control<TarskButton>(used, u"cmdModify"_s).visible())
             press(u"cmdEditTU"_s);
         const int kind = below(8);
+        erp.mood = step % 4 == 3 ? ErpAccounts::Away : ErpAccounts::Fine;
         const QString state = oneOf({u"SET"_s, u"PRO"_s, u"MAT"_s, u"TOOL"_s, u"FAI"_s, u"CLEA"_s});
         done << QString::number(kind) + state;
         willType({kind == 3 ? time() : u"worn"_s, QString()});
@@ -98,6 +121,7 @@ TEST_F(RandomStatesTest, OnePeriodEndsWhereTheNextOneBegins) {
             transaction.commit();
         }
         watch.stop();
+        EXPECT_EQ(wrongAtErp(), QStringList());
         EXPECT_EQ(faults(), QString()) << done.join(u' ').toStdString() << '\n' << periods().toStdString();
     }
     EXPECT_GT(periods().count(u'\n'), 10);
