@@ -82,7 +82,7 @@ bool frmConfAutoCont::checkLaunchRules(const TaskDefinition &typed) const {
         return false;
     }
     const auto isAny = [](std::initializer_list<double> numbers) {
-        return std::ranges::any_of(numbers, [](double number) { return std::nearbyint(number) != 0; });
+        return std::ranges::any_of(numbers, [](double number) { return number != 0; });
     };
     const bool hasEvent = cmbEvent0->listIndex() > 0;
     if ((hasEvent || isAny({typed.EvQ, typed.EvM, typed.EvMinProdM})) && typed.ScheDate.isEmpty())

@@ -94,6 +94,12 @@ TEST_F(TaskDefinitionsTest, RefusesWhatCannotBeLaunched) {
         EXPECT_TRUE(told.first().contains(text.section(u'@', 0, 0).trimmed())) << told.first().toStdString();
     }
     EXPECT_FALSE(hand::control<>(window, u"cmdAccept"_s).enabled());
+    choose(u"IM01,IM02"_s); // every 400 kg of what is counted in tonnes
+    for (const auto &[entry, text] :
+         {std::pair(u"txtId"_s, u"NEW"_s), {u"txtEvM"_s, u"0"_s}, {u"txtEvQ"_s, u"0.4"_s}})
+        set(entry, text);
+    press(u"cmdInsert"_s);
+    EXPECT_TRUE(hand::control<>(window, u"cmdAccept"_s).enabled());
 }
 
 // Persons, date rules and result fields go along as they are now, not as they were when the row was chosen.
