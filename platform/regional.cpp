@@ -87,10 +87,16 @@ QString glanceText(double value) {
 
 QString fixedText(double value, int decimals, Grouping grouping) {
     // 1.005 is held as 1.00499999999999989: round the 15 digits that people see, not the ones below them.
-    double seen = QString::number(std::abs(value), 'g', 15).toDouble();
+    constexpr int digits = 15;
+    double seen = QString::number(std::abs(value), 'g', digits).toDouble();
+    const int magnitude = seen == 0 ? 0 : int(std::floor(std::log10(seen)));
     if (seen < 1e15)
         seen = std::nextafter(seen, std::numeric_limits<double>::infinity());
-    QString text = QString::number(seen, 'f', decimals);
+    // Nor are those below them shown: 12.3 would end in a 2.
+    const int known = std::clamp(digits - 1 - magnitude, 0, decimals);
+    QString text = QString::number(seen, 'f', known);
+    if (known < decimals)
+        text += (known == 0 ? u"."_s : QString()) + QString(decimals - known, u'0');
     const bool isZero =
         std::all_of(text.cbegin(), text.cend(), [](QChar c) { return c == u'0' || c == u'.'; });
     const QString symbol = decimalSymbol();

@@ -59,6 +59,8 @@ TEST_P(LocalForm, RoundsFixedDecimalsAsPeopleDo) {
     EXPECT_EQ(localform::fixedText(-2.5, 0), u"-3"_s);
     EXPECT_EQ(localform::fixedText(-0.001, 2), local(u"0.00"_s));
     EXPECT_EQ(localform::fixedText(999999999999.123, 3), local(u"999999999999.123"_s));
+    EXPECT_EQ(localform::fixedText(12.3, 15), local(u"12.300000000000000"_s));
+    EXPECT_EQ(localform::fixedText(0.0000123, 15), local(u"0.000012300000000"_s));
     const QString grouped = GetParam() == u"," ? u"1.234.567,0"_s : u"1,234,567.0"_s;
     EXPECT_EQ(localform::fixedText(1234567, 1, localform::Grouping::Thousands), grouped);
 }

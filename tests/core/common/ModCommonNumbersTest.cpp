@@ -39,6 +39,7 @@ TEST_P(NumberTexts, AreTrimmedCutAndWrittenOut) {
     EXPECT_EQ(TrimDecimals(9.999, 2), u"10");
     EXPECT_EQ(TrimDecimals(10.4, 0), u"10");
     EXPECT_EQ(TrimDecimals(2.5, 3), local(u"2.5"_s));
+    EXPECT_EQ(TrimDecimals(1234.5, 15), local(u"1234.5"_s));
     EXPECT_EQ(TruncateDecimals(2.479, 2), local(u"2.47"_s));
     EXPECT_EQ(TruncateDecimals(-2.479, 2), local(u"-2.47"_s));
     EXPECT_EQ(TruncateDecimals(2.3, 2), local(u"2.3"_s));
