@@ -22,8 +22,9 @@ protected:
             "INSERT INTO z9tius (Id,TUType) VALUES ('PRO',0),('SLOW',0),('STOP',3);"
             "INSERT INTO z9prod (Id,ProdType) VALUES ('A',0),('B',0);"
             "INSERT INTO z9mach (Id,CycleT,CycleQ) VALUES ('M1',30,1);"
-            "INSERT INTO z9mtp2 (Id,CycleT,CycleQ) VALUES ('M1-PRO-A-20200101000000',10,1),"
-            "('M1-SLOW-A-20200101000000',20,1),('M1-PRO-B-20200101000000',0,0);"
+            "INSERT INTO z9calc (Id,Vars,Alg) VALUES ('PIECES','Pieces','\"Pieces\"');"
+            "INSERT INTO z9mtp2 (Id,CycleT,CycleQ,Id_Calc) VALUES ('M1-PRO-A-20200101000000',10,1,'PIECES'),"
+            "('M1-SLOW-A-20200101000000',20,1,'PIECES'),('M1-PRO-B-20200101000000',0,0,'PIECES');"
             "INSERT INTO z9sche (Id,MachDate,OrderId,CycleT,CycleQ) VALUES ('S','M120240515000000','OWN',15,1)"_s);
         EXPECT_TRUE(settings().read());
         EXPECT_TRUE(record::loadById(u"M1"_s, machine));
