@@ -197,11 +197,13 @@ void Indicators::compute(const Mach &machine, const Moment &moment) {
     const QDateTime begin = std::max(earliest, moment.yesterday);
     const History &history = historyOf(machine, moment, starts);
     const Recorded recorded(machine, moment, begin, moment.now);
-    Slots &figures = m_figures[machine.Id];
+    Slots figures;
     for (int slot = 0; slot < starts.size(); ++slot) {
         machineFigures::Sums sums = history.since(starts[slot]);
         figures[slot] = Figures(sums += recorded.sums(std::max(starts[slot], begin), moment.now));
     }
+    constexpr int notProductive = 0; // a store or an office is no part of its area's figures
+    m_figures[machine.Id] = VarnekUtiCommon::IsBitSet(machine.ProcessType, notProductive) ? Slots() : figures;
     writeOee(u"OEEs"_s, machine.Id, figures, stamp);
     writeFailures(machine.Id, figures, stamp);
     if (m_countsConsumption && m_limitedTypes.contains(machine.Id)) {

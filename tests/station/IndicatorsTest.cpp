@@ -114,8 +114,10 @@ protected:
             u"INSERT INTO z9mtp2 (Id,CycleT,CycleQ) SELECT CONCAT(m.Id,s.Id),s.T,1 FROM z9mach m JOIN "
             "(SELECT '-PRO-A-20200101000000' Id,10 T UNION SELECT '-SLOW-A-20200101000000',20) s;"
             "INSERT INTO z9line (Id,eType) VALUES ('HALL',0),('PLANT',1);"
+            "INSERT INTO z9mach (Id,ProcessType) VALUES ('STORE',1);INSERT INTO z9macs (Id) VALUES ('STORE');"
+            "INSERT INTO z9tstu (Id,MachDate,Id_TU) VALUES ('STORE','STORE20240101000000','PRO');"
             "INSERT INTO z9lima (Id_Line,Id_Mach) VALUES "
-            "('HALL','M1'),('HALL','M10'),('HALL','M2'),('HALL','M3');"
+            "('HALL','M1'),('HALL','M10'),('HALL','M2'),('HALL','M3'),('HALL','STORE');"
             "INSERT INTO z9lili (Id_Line1,Id_Line2) VALUES ('PLANT','HALL');"
             "INSERT INTO z9oeel (Id) VALUES ('HALL'),('PLANT')"_s);
         consume();
