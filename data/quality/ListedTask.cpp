@@ -4,6 +4,7 @@
 #include "core/db/keyRange.h"
 #include "core/db/requireAnswer.h"
 #include "data/machine/Mach.h"
+#include "data/machine/Macs.h"
 #include "data/quality/Caup.h"
 #include "data/realTime.h"
 
@@ -196,7 +197,11 @@ float TaskUrgency::rateOf(const QString &machine) {
     if (const auto known = m_rates.constFind(machine); known != m_rates.constEnd())
         return *known;
     float cycleT = 0, cycleQ = 0;
-    return *m_rates.insert(machine, Mach::GetNPC(machine, cycleT, cycleQ));
+    float rate = Mach::GetNPC(machine, cycleT, cycleQ);
+    // Many machines only have standards for their products.
+    if (Macs present; rate == 0 && present.GetRecordById(machine) && present.CycleT != 0)
+        rate = present.CycleQ / present.CycleT;
+    return *m_rates.insert(machine, rate);
 }
 
 int TaskUrgency::roleOf(const Ctrl &control, const Caut &task) {
@@ -221,6 +226,9 @@ int TaskUrgency::roleOf(const Ctrl &control, const Caut &task) {
         due.shiftStart = m_shift.start;
         due.shiftEnd = m_shift.end;
     }
-    const int role = modCommon::TaskDueState(m_now, task.EvQ == 0 ? 0 : rateOf(machine), due).colorRole;
+    const float rate = task.EvQ == 0 ? 0 : rateOf(machine);
+    if (rate == 0)
+        due.interval.quantity = 0; // nobody knows how long it takes: it stays open
+    const int role = modCommon::TaskDueState(m_now, rate, due).colorRole;
     return role == modCommon::WHITE ? modCommon::ORANGE : role;
 }

@@ -258,6 +258,24 @@ TEST_F(InspectionListTest, EachFilterLeavesItsOwn) {
     }
 }
 
+// Somebody must be able to answer what comes round with a quantity, whatever is known of its pace.
+TEST_F(InspectionListTest, OfAQuantityStayOpenForTheTimeThatItTakes) {
+    database().run(u"UPDATE z9caut SET EvM=0,EvQ=0.4 WHERE Id='K1-7'"_s);
+    const auto roleOfSecond = [] {
+        for (const ListedTask &row : LoadTasks(request())) {
+            if (row.control.Id == u"2")
+                return row.colorRole;
+        }
+        return -1;
+    };
+    EXPECT_EQ(roleOfSecond(), modCommon::RED) << "nobody knows";
+    // The standard of the present product takes an hour for it: half of that is over in ten minutes.
+    database().run(u"REPLACE INTO z9macs (Id,CycleT,CycleQ) VALUES ('K1',3600,0.4)"_s);
+    EXPECT_EQ(roleOfSecond(), modCommon::RED);
+    database().run(u"UPDATE z9macs SET CycleT=600"_s);
+    EXPECT_EQ(roleOfSecond(), modCommon::ORANGE) << "too late";
+}
+
 TEST_F(InspectionListTest, TellsHowUrgentTheyAre) {
     database().run(u"INSERT INTO z9shif (Id,TimeStart,TimeEnd) VALUES ('M','06:00','14:00')"_s);
     const auto roles = [](const QString &teams) {
