@@ -1,10 +1,12 @@
 #include "app/frmScreenSaver.h"
+#include "app/programLife.h"
 #include "app/reportPages.h"
 #include "app/screens.h"
 #include "core/system/ProgramState.h"
 #include "data/machine/Devi.h"
 #include "data/machine/ReTa.h"
 #include "data/machine/TaDe.h"
+#include "platform/clock.h"
 
 #include <QScreen>
 
@@ -24,6 +26,7 @@ frmScreenSaver::frmScreenSaver() : ui::Form(u"frmScreenSaver"_s) {
     // It stays loaded for the next pause.
     connect(this, &ui::Form::queryUnload, this, [this](bool &cancel) {
         tmrNextProcess->setEnabled(false);
+        m_reader.cancel();
         m_isShown = false;
         wbrMain->clear();
         if (program().isQuitting)
@@ -46,48 +49,53 @@ void frmScreenSaver::plugIn() {
     };
 }
 
-int frmScreenSaver::dashboardOf(const QString &machine) const {
-    return ReTa::FirstFilled(
-        TaDe::LoadByDeviAndMach(program().device.CurrentDeviceId, machine, program().person.Id));
+// The first one from there on whose machine has reports.
+frmScreenSaver::Page frmScreenSaver::nextPage(const QStringList &machines, qsizetype from) {
+    for (qsizetype tried = 0; tried < machines.size(); ++tried) {
+        const qsizetype place = (from + tried) % machines.size();
+        const int dashboard = ReTa::FirstFilled(
+            TaDe::LoadByDeviAndMach(program().device.CurrentDeviceId, machines[place], program().person.Id));
+        if (dashboard != 0)
+            return {dashboard, place};
+    }
+    return {};
 }
 
 void frmScreenSaver::ShowScreenSaverReports() {
-    constexpr int second = 1000, aloneSeconds = 60;
-    if (m_isShown || program().company.CurrentCompanyId.isEmpty() || !modGUI_Uti::hasReportAccount())
+    constexpr int pause = 60;
+    if (m_isShown || m_reader.isAsking() || program().company.CurrentCompanyId.isEmpty() ||
+        !modGUI_Uti::hasReportAccount() || (m_askedInVain && clockwork::secondsSince(*m_askedInVain) < pause))
         return;
     m_machines = program().device.Processes.split(u',', Qt::SkipEmptyParts);
-    int dashboard = 0;
-    for (m_next = 0; m_next < m_machines.size() && dashboard == 0; ++m_next)
-        dashboard = dashboardOf(m_machines[m_next]);
-    if (dashboard == 0)
+    m_next = 0;
+    NextScreenSaverProcess();
+}
+
+// When no machine has reports any more, the present page stays.
+void frmScreenSaver::NextScreenSaverProcess() {
+    m_reader.ask([machines = m_machines, from = m_next] { return nextPage(machines, from); },
+                 [this](const Page &page) { show(page); });
+}
+
+void frmScreenSaver::show(const Page &page) {
+    m_askedInVain.reset();
+    if (page.dashboard == 0)
+        m_askedInVain = clockwork::tickCount();
+    const bool isWanted = m_isShown || modMain::idleSeconds() >= CurrentDevice().ScrWait;
+    if (page.dashboard == 0 || !isWanted)
         return;
-    --m_next;
     setGeometry(screen()->geometry());
     wbrMain->setGeometry(rect());
-    if (!open(dashboard))
+    if (!modGUI_Uti::BuildDashboardUrl({.dashboard = page.dashboard, .size = size()}, wbrMain))
         return;
-    m_isShown = true;
-    advance();
+    m_next = (page.place + 1) % m_machines.size();
+    if (!std::exchange(m_isShown, true))
+        appear();
+}
+
+void frmScreenSaver::appear() {
+    constexpr int second = 1000, aloneSeconds = 60;
     tmrNextProcess->setInterval((m_machines.size() > 1 ? CurrentDevice().ScrPresent : aloneSeconds) * second);
     tmrNextProcess->setEnabled(true);
     showModeless();
-}
-
-// Machines without reports have no turn; when none has any more, the present page stays.
-void frmScreenSaver::NextScreenSaverProcess() {
-    int dashboard = 0;
-    for (qsizetype tried = 0; tried < m_machines.size() && dashboard == 0; ++tried) {
-        dashboard = dashboardOf(m_machines[m_next]);
-        advance();
-    }
-    if (dashboard != 0)
-        open(dashboard);
-}
-
-bool frmScreenSaver::open(int dashboard) {
-    return modGUI_Uti::BuildDashboardUrl({.dashboard = dashboard, .size = size()}, wbrMain);
-}
-
-void frmScreenSaver::advance() {
-    m_next = (m_next + 1) % m_machines.size();
 }

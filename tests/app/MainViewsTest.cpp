@@ -175,7 +175,7 @@ TEST_F(MainViewsTest, ShowsReportsWhileTheTerminalRests) {
     EXPECT_FALSE(screens().isScreenSaverShown()) << "the server would refuse its pages";
     program().options.ReportsCachePassword = u"secret"_s;
     screens().showScreenSaver();
-    ASSERT_TRUE(screens().isScreenSaverShown());
+    ASSERT_TRUE(hand::waitUntil([] { return screens().isScreenSaverShown(); }));
     auto &saver = the<frmScreenSaver>();
     EXPECT_TRUE(saver.isVisible());
     const auto page = [&] { return saver.find<ui::WebBrowser>(u"wbrMain"_s)->tag(); };
@@ -185,7 +185,7 @@ TEST_F(MainViewsTest, ShowsReportsWhileTheTerminalRests) {
         const QString before = page();
         clockwork::step(30'000);
         saver.NextScreenSaverProcess();
-        EXPECT_NE(page(), before) << turn;
+        EXPECT_TRUE(hand::waitUntil([&] { return page() != before; })) << turn;
     }
     emit saver.find<ui::WebBrowser>(u"wbrMain"_s)->pageClicked();
     EXPECT_FALSE(saver.isVisible());
