@@ -188,12 +188,14 @@ void frmConfFields::Id_Comb_Update(const QString &list) {
     cmbId_Comb->setListIndex(std::max(0, VarnekUti::FindListItem(list, cmbId_Comb, true)));
 }
 
-// Of a number the values are conditions on its variable.
+// Of a number the values are conditions on its variable. Who gives a new list up keeps the former one.
 void frmConfFields::editValueList(const QString &list) {
     the<frmConfComb>().ShowIt(
         this, {.list = list,
                .variable = isNumber(cmbFType->listIndex()) ? txtVar->text().trimmed() : QString(),
-               .edited = [this](const QString &edited) { Id_Comb_Update(edited); }});
+               .edited = [this](const QString &edited) {
+                   Id_Comb_Update(edited.isEmpty() ? shown().Id_Comb : edited);
+               }});
 }
 
 void frmConfFields::showRelations() {

@@ -1,4 +1,5 @@
 // Definitions of user-defined fields, and which of their values go together.
+#include "config/frmConfComb.h"
 #include "config/frmConfFiFi.h"
 #include "config/frmConfFields.h"
 #include "tests/config/ConfigurationTest.h"
@@ -85,6 +86,26 @@ TEST_F(FieldsTest, KeepTheirRecordedValues) {
     press(u"cmdAccept"_s);
     EXPECT_EQ(rows(u"SELECT Id,`Desc` FROM z9prof WHERE Id2='HOUS100' AND Var='LOT'"_s),
               id + u"\tLOT text"_s);
+}
+
+TEST_F(FieldsTest, ANewListTakesThePlaceOfTheFormerOnlyWhenItIsMade) {
+    open(frmConfFields::Product, {u"HOUS100"_s});
+    chooseId(fields, u"mshFields"_s, u"COLOUR"_s);
+    auto &lists = hand::control<ui::ComboBox>(fields, u"cmbId_Comb"_s);
+    const QString former = lists.text();
+    ASSERT_FALSE(former.isEmpty());
+    auto &editor = the<frmConfComb>();
+    for (const QString &made : {QString(), u"SHADES"_s}) {
+        hand::choose(lists, VarnekLan::TranslateText(u"NewItem"_s));
+        ASSERT_TRUE(editor.visible());
+        write(editor, u"txtId"_s, made);
+        write(editor, u"txtVal"_s, made);
+        if (!made.isEmpty())
+            ConfigurationTest::press(editor, u"cmdInsert"_s);
+        ConfigurationTest::press(editor, made.isEmpty() ? u"cmdCancel"_s : u"cmdAccept"_s);
+        EXPECT_TRUE(fields.visible());
+        EXPECT_EQ(lists.text(), made.isEmpty() ? former : made);
+    }
 }
 
 // Whatever names the variable would lose its field.
