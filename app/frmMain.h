@@ -190,6 +190,7 @@ private:
     void logOffWhoLeft();
     void followOwnRights();
     void lookForDatabase();
+    void lookForStation();
     bool tellDatabaseAway(); // only while it is away
     void reconnect();
     void askForIndicators();

@@ -68,6 +68,7 @@ void frmMain::startTimers() {
     connect(tmrControl, &ui::Timer::ticked, this, &frmMain::controlTick);
     connect(tmrAutoConn, &ui::Timer::ticked, this, [this] {
         lookForDatabase();
+        lookForStation();
         askForIndicators();
         if (!program().person.Id.isEmpty() && modPr::popUpWindow.isVisible && !m_popUpReader.isAsking())
             m_popUpReader.ask(doesDatabaseAnswer, [this](int) {
@@ -216,6 +217,23 @@ void frmMain::lookForDatabase() {
         m_databaseReader.ask(doesDatabaseAnswer, [this](int) { reconnect(); });
     if (!company.RecoveryServerIP.isEmpty())
         m_recoveryServer.open(company.RecoveryServerIP, company.RecoveryServerPort);
+}
+
+// An administrator may have given it another port.
+void frmMain::lookForStation() {
+    if (program().link.connected || !edb().BolOnline() || m_databaseReader.isAsking())
+        return;
+    m_databaseReader.ask(
+        [] {
+            const QStringList found = columnTexts(
+                {.table = u"Conf"_s, .fields = u"Val"_s, .where = u"Id_Devi='CENTRAL' AND Var='PortBase'"_s},
+                "Val");
+            return found.value(0).toInt();
+        },
+        [](int port) {
+            if (port > 0)
+                program().company.CurrentSrvPort = port;
+        });
 }
 
 // What a window could not read when it opened, such as the machine's name, it would go on without.

@@ -120,6 +120,12 @@ protected:
     }
 };
 
+TEST_F(MainWindowTest, FollowsTheStationToAnotherPort) {
+    database().run(u"REPLACE INTO z9conf VALUES ('CENTRAL','PortBase','12001')"_s);
+    emit window().findChild<ui::Timer *>(u"tmrAutoConn"_s)->ticked();
+    EXPECT_TRUE(hand::waitUntil([] { return program().company.CurrentSrvPort == 12001; }));
+}
+
 TEST_F(MainWindowTest, LeadsFromThePlantToAMachineAndBack) {
     EXPECT_EQ(idsOnTiles(), u"HALL1 HALL2"_s);
     hand::key(window(), Qt::Key_Return);
@@ -221,10 +227,15 @@ TEST_F(MainWindowTest, FollowsWhatOthersConfigure) {
     database().run(u"INSERT INTO z9line (Id,eType) VALUES ('NEW',1);INSERT INTO z9lili VALUES "
                    "('*','NEW'),('NEW','MOULD');INSERT INTO z9peli (Id_Pers,Id_Line) VALUES "
                    "('JKELLER','NEW')"_s);
-    program().link.connected = true;
-    tick(10);
-    EXPECT_TRUE(hand::waitUntil([] { return idsOnTiles().contains(u"NEW"_s); }))
-        << idsOnTiles().toStdString();
+    const auto followsUntil = [](const std::function<bool()> &isThere) {
+        tick(10);
+        return hand::waitUntil([&] {
+            program().link.connected = true; // an attempt to reach the station ends that
+            tick(1);
+            return isThere();
+        });
+    };
+    EXPECT_TRUE(followsUntil([] { return idsOnTiles().contains(u"NEW"_s); })) << idsOnTiles().toStdString();
 
     // Figures go by the place of their period.
     auto &periods = control<ui::ComboBox>("cmbPeriod");
@@ -232,8 +243,7 @@ TEST_F(MainWindowTest, FollowsWhatOthersConfigure) {
     const QString chosen = periods.list(former);
     hand::choose(periods, chosen);
     database().run(u"INSERT INTO z9peri (Id,Min,Nat) VALUES ('!',60,1)"_s); // comes first
-    tick(10);
-    EXPECT_TRUE(hand::waitUntil([&] { return periods.listIndex() == former + 1; }));
+    EXPECT_TRUE(followsUntil([&] { return periods.listIndex() == former + 1; }));
     EXPECT_EQ(periods.text(), chosen);
     EXPECT_EQ(VarnecPDB::PdbGetValue(u"Opti"_s, u"PeriodShownInMain"_s), QString::number(former + 1))
         << "also after the next start";
