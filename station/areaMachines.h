@@ -1,4 +1,4 @@
-// Which machines each area holds, directly or in the areas below it.
+// Which machines each area holds, directly or in the areas below it. What is archived there nobody sees.
 #pragma once
 #include <QHash>
 #include <QStringList>

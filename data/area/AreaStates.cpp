@@ -53,7 +53,9 @@ QStringList machineIds(const QList<LiMa> &relations) {
 AreaStates::AreaStates(bool withOrders) {
     const auto children = LiLi::Children();
     const auto machines = LiMa::Machines();
-    for (EdbRows rows({.table = u"Line"_s, .fields = u"Id,eType"_s}); rows; rows.next()) {
+    // What was archived below an area nobody finds there.
+    for (EdbRows rows({.table = u"Line"_s, .fields = u"Id,eType"_s, .where = u"Archived=0"_s}); rows;
+         rows.next()) {
         const QString id = rows.text("Id").toUpper();
         const int type = rows.integer("eType");
         m_areas.insert(

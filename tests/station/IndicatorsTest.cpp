@@ -118,7 +118,11 @@ protected:
             "INSERT INTO z9tstu (Id,MachDate,Id_TU) VALUES ('STORE','STORE20240101000000','PRO');"
             "INSERT INTO z9lima (Id_Line,Id_Mach) VALUES "
             "('HALL','M1'),('HALL','M10'),('HALL','M2'),('HALL','M3'),('HALL','STORE');"
-            "INSERT INTO z9lili (Id_Line1,Id_Line2) VALUES ('PLANT','HALL');"
+            "INSERT INTO z9lili (Id_Line1,Id_Line2) VALUES ('PLANT','HALL'),('PLANT','OLD');"
+            "INSERT INTO z9line (Id,Archived) VALUES ('OLD',1);INSERT INTO z9mach (Id) VALUES ('SOLD');"
+            "INSERT INTO z9macs (Id) VALUES ('SOLD');INSERT INTO z9lima (Id_Line,Id_Mach) VALUES "
+            "('OLD','SOLD');"
+            "INSERT INTO z9tstu (Id,MachDate,Id_TU) VALUES ('SOLD','SOLD20240101000000','FAI');"
             "INSERT INTO z9oeel (Id) VALUES ('HALL'),('PLANT')"_s);
         consume();
         makeHistory();

@@ -205,7 +205,7 @@ TEST_F(LineTest, TravelsAsTextAndJson) {
 TEST_F(LineTest, ColoursTheStatesOfItsMachines) {
     database().run(u"INSERT INTO z9tius (Id,TUType) VALUES ('PRO',0),('IDL',1),('DEP',2),('BRK',3),('UNS',4),"
                    "('FAI',3);INSERT INTO z9lili VALUES ('TOP','TOP');"
-                   "INSERT INTO z9macs (Id) VALUES ('M1'),('M2'),('M3')"_s);
+                   "INSERT INTO z9macs (Id) VALUES ('M1'),('M2'),('M3');UPDATE z9line SET Archived=0"_s);
     struct {
         const char *m1;
         const char *m3;
@@ -230,6 +230,14 @@ TEST_F(LineTest, ColoursTheStatesOfItsMachines) {
         EXPECT_EQ(lines[1].VisColor, modCommon::GetThemeColor(0, c.top)) << c.m1 << c.m3 << c.m2;
         EXPECT_EQ(lines[1].VisLabel, u"TOP-Plant"_s);
     }
+
+    // Nobody finds there what was archived.
+    database().run(
+        u"UPDATE z9macs SET Id_TU=IF(Id='M2','BRK','PRO');UPDATE z9line SET Archived=1 WHERE Id='B'"_s);
+    QList<Line> top = LineSet::LoadByIds({u"TOP"_s}, false, false);
+    Line::ColorLines(top, 0, 0);
+    EXPECT_EQ(top[0].VisColor, modCommon::GetThemeColor(0, modCommon::GREEN));
+    database().run(u"UPDATE z9line SET Archived=0"_s);
 
     // An area that works on orders: a machine counts while its order is the area's.
     database().run(u"UPDATE z9macs SET Id_TU='PRO';INSERT INTO z9sche (Id,MachDate,Status,Id_Line) VALUES "
