@@ -308,12 +308,12 @@ private:
 };
 
 // An alert asks the operator for a word: never within a transaction.
-void checkMeasures(const QString &machine) {
-    VarnekCom::AfterTransaction([machine, set = fields()] {
+void checkMeasures(const QString &machine, const QString &record) {
+    VarnekCom::AfterTransaction([machine, record, set = fields()] {
         for (const Field &field : set) {
             for (const QString &text : field.ValueTexts) {
                 if (checkMeasure && !field.Var.isEmpty() && !text.isEmpty())
-                    checkMeasure(productOf(field), machine, field.Var, text);
+                    checkMeasure(productOf(field), machine, field.Var, text, record);
             }
         }
     });
@@ -327,7 +327,7 @@ bool SaveFieldValues(const QString &values, const QString &machine, const QStrin
     save.machine = machine;
     save.copyOwner = copyOwner;
     const bool isSaved = save.run();
-    checkMeasures(machine);
+    checkMeasures(machine, record);
     return isSaved;
 }
 

@@ -38,9 +38,11 @@ bool CopyFieldValuesFromOwner(const QString &source, const QString &target);
 bool HaveWatchedValuesChanged(const QString &values, const QString &record, const FieldAnswers &answers,
                               const QString &watched);
 
-// Raises the alerts of the measure that watches a field; quality control puts it in.
-using MeasureCheck = std::function<void(const QString &product, const QString &machine,
-                                        const QString &variable, const QString &value)>;
+// Raises the alerts of the measure that watches a field; quality control puts it in. Without a record the
+// value is that of what the machine makes next.
+using MeasureCheck =
+    std::function<void(const QString &product, const QString &machine, const QString &variable,
+                       const QString &value, const QString &record)>;
 extern MeasureCheck checkMeasure;
 
 } // namespace modFields

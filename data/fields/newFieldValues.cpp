@@ -407,7 +407,7 @@ bool CopyMissingFieldDefs(const QString &owner, const QString &machine) {
 void CheckMeasureValue(const QString &product, const QString &machine, const QString &variable,
                        const QString &value) {
     if (modFields::checkMeasure && !value.isEmpty())
-        modFields::checkMeasure(product, machine, variable, value);
+        modFields::checkMeasure(product, machine, variable, value, {});
 }
 
 } // namespace modFieldsGen

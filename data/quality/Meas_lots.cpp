@@ -9,6 +9,7 @@
 #include "data/quality/Spcd.h"
 #include "data/quality/modSPCCommon.h"
 #include "data/record/Tspr.h"
+#include "data/record/activeProduction.h"
 
 #include <cmath>
 
@@ -206,10 +207,15 @@ Meas::MissingSamples Meas::SPCCheckAlerts_RD(const LotToCheck &check) {
 
 void Meas::plugIn() {
     modFields::checkMeasure = [](const QString &product, const QString &machine, const QString &variable,
-                                 const QString &value) {
+                                 const QString &value, const QString &record) {
         const QString now = VarnekUtiCommon::GetNowStamp();
         const std::optional<Meas> measure = GetValidation_RD(product, machine, variable, now);
-        if (measure)
+        // The lots of orders, materials and corrected records say nothing of the one that is made.
+        const auto isPresent = [&] {
+            return record.isEmpty() ||
+                   record == modMain::GetMachineActiveProduction(machine, now, modMain::NoProduct).Id;
+        };
+        if (measure && isPresent())
             SPCCheckAlerts_RD({.machine = machine,
                                .product = product,
                                .program = measure->Id_Prog(),

@@ -1,5 +1,7 @@
 // Records are corrected, moved to other orders and deleted, and all sums follow.
 #include "app/frmCommunicate.h"
+#include "data/fields/fieldChanges.h"
+#include "data/quality/Meas.h"
 #include "production/productionChange.h"
 #include "tests/production/RecordingTest.h"
 #include "tests/support/HttpServer.h"
@@ -33,6 +35,29 @@ TEST_F(RecordingTest, MistakesAreMended) {
     EXPECT_EQ(told.size(), 1); // the question
     EXPECT_EQ(ownRecords(), u""_s);
     EXPECT_EQ(made(other), beforeOther);
+}
+
+// The samples of lots are checked. The present one isn't over because somebody corrects an old record.
+TEST_F(RecordingTest, ACorrectedLotEndsNoOther) {
+    Meas::plugIn();
+    rows(u"DELETE FROM z9meas;INSERT INTO z9meas (Id,SizeSb,Id_Mach,FieldVar,Validations) VALUES "
+         "('HOUS150-P-D1-20240101000000',1,'IM03','LOT',1)"_s);
+    ASSERT_TRUE(window.ShowIt({.machine = u"IM03"_s}));
+    for (const QString &lot : {u"A"_s, u"B"_s}) {
+        willType({u"5"_s, lot});
+        press(u"cmdIns1Prod"_s);
+        EXPECT_EQ(std::exchange(told, {}).size(), 1) << "the former one lacks samples";
+    }
+    press(u"cmdEditProd"_s);
+    for (const int row : {lastRow() - 1, lastRow()}) {
+        hand::click(grid(), grid().cellRect(row, 1).center());
+        enter(u"txtF"_s, u"C"_s);
+        emit control<ui::TextBox>(u"txtF"_s).lostFocus();
+        press(u"cmdModify"_s);
+        EXPECT_EQ(told, QStringList());
+    }
+    EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9prfi WHERE Val='C'"_s), u"2"_s);
+    modFields::checkMeasure = {};
 }
 
 TEST_F(RecordingTest, ARefusedChangeLeavesTheFieldsAsTheyAre) {
