@@ -132,9 +132,25 @@ bool CentralStation::listen(const QHostAddress &address, int port) {
 void CentralStation::setOn(bool on) {
     if (std::exchange(m_isOn, on) == on)
         return;
+    if (on)
+        takePort();
     log(VarnekLogWin::Normal, on ? u"The service was started"_s : u"The service is stopped"_s);
     for (const auto &[terminal, session] : m_sessions)
         session->setOpen(on);
+}
+
+// The console may have stored another one just now. Sessions go on where they are.
+void CentralStation::takePort() {
+    settings().read();
+    const int former = port(), wanted = settings().number(u"PortBase"_s);
+    if (!m_requests.isListening() || wanted == 0 || wanted == former)
+        return;
+    const QHostAddress address = m_requests.serverAddress();
+    m_requests.close();
+    if (m_requests.listen(address, quint16(wanted)))
+        return;
+    log(VarnekLogWin::Error, u"Port %1 is in use, terminals still come to %2"_s.arg(wanted).arg(former));
+    m_requests.listen(address, quint16(former));
 }
 
 void CentralStation::answerRequest(QTcpSocket *socket, const QString &request) {

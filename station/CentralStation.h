@@ -44,6 +44,7 @@ signals:
     void connectionChanged(const QString &terminal, int port, bool isConnected);
 
 private:
+    void takePort();
     void answerRequest(QTcpSocket *socket, const QString &request);
     TerminalSession *sessionFor(const QString &terminal);
     bool freePort();

@@ -10,6 +10,7 @@
 #include "tests/support/StationProgram.h"
 
 #include <QMutex>
+#include <QTcpServer>
 #include <QTemporaryDir>
 
 using namespace Qt::StringLiterals;
@@ -230,9 +231,16 @@ TEST_F(ServiceCardsTest, TheHalvesOfTheStationAreSwitched) {
     EXPECT_EQ(TerminalWire::requestPort(station.port(), u"T01"_s), 0);
     const auto refused = TerminalWire::call(port, u"#U"_s + TerminalWire::field(u"T01"_s));
     EXPECT_TRUE(refused->state() == QAbstractSocket::UnconnectedState || refused->waitForDisconnected());
+    int other = 0;
+    {
+        QTcpServer free;
+        ASSERT_TRUE(free.listen(QHostAddress::LocalHost));
+        other = free.serverPort();
+    }
+    company.run(u"UPDATE z9conf SET Val=%1 WHERE Var='PortBase'"_s.arg(other));
     press(document, "cmdSrvStart", CentralService);
     EXPECT_EQ(card(document, CentralService), u"Started, Stop Service, (Uninstall)"_s);
-    EXPECT_FALSE(TerminalWire(station.port(), u"T01"_s).greeting.isEmpty());
+    EXPECT_FALSE(TerminalWire(other, u"T01"_s).greeting.isEmpty());
 
     press(document, "cmdSrvInstall", SupervisorService);
     press(document, "cmdSrvStart", SupervisorService);
