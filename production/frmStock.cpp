@@ -163,7 +163,6 @@ void frmStock::refresh(bool withErp) {
     if (hasEntries() && VarnekLan::ShowMessage(u"6"_s) == VarnekLan::No)
         return;
     const ui::WaitCursor wait(this);
-    txtCell->hide();
     if (withErp)
         askErp(m_request);
     LoadStockRows();

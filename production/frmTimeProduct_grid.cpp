@@ -308,26 +308,26 @@ void frmTimeProduct::addRow(const ListedProduction &added) {
 // The entries show the new record, also when several were selected before.
 void frmTimeProduct::showNewRows(const modScheOperations::ProductionEntry &entry) {
     const QString now = VarnekUtiCommon::GetNowStamp();
-    QList<Tspr> records{{.Id = entry.record,
-                         .MachDate = StrId_Process + entry.stamp,
-                         .PN = entry.orderId,
-                         .Id_Prod = entry.product,
-                         .Qa = entry.rawQuantities[0],
-                         .Qb = entry.rawQuantities[1],
-                         .Qc = entry.rawQuantities[2],
-                         .Qt = entry.quantity,
-                         .Id_Author = CurrentPerson().Id,
-                         .Created = now,
-                         .Paused = entry.kind,
-                         .Id_Paused = entry.pausedRecord}};
+    const Tspr made{.Id = entry.record,
+                    .MachDate = StrId_Process + entry.stamp,
+                    .PN = entry.orderId,
+                    .Id_Prod = entry.product,
+                    .Qa = entry.rawQuantities[0],
+                    .Qb = entry.rawQuantities[1],
+                    .Qc = entry.rawQuantities[2],
+                    .Qt = entry.quantity,
+                    .Id_Author = CurrentPerson().Id,
+                    .Created = now,
+                    .Paused = entry.kind,
+                    .Id_Paused = entry.pausedRecord};
+    QList<Tspr> records{made};
     for (const modScheOperations::RelatedProduction &related : entry.related) {
-        if (related.isStored)
-            records << Tspr{.Id = related.record,
-                            .MachDate = StrId_Process + entry.stamp,
-                            .PN = entry.orderId,
-                            .Id_Prod = related.product,
-                            .Id_Author = CurrentPerson().Id,
-                            .Created = now};
+        if (!related.isStored)
+            continue;
+        records << made;
+        records.last().Id = related.record;
+        records.last().Id_Prod = related.product;
+        records.last().Qt = 0;
     }
     const QList<ListedProduction> rows = modMain::listedProductions(records);
     int row = 0;

@@ -180,6 +180,23 @@ TEST_F(RecordingTest, AnotherProductDoesNotNeedTheFormerMaterials) {
         << told.join(u'|').toStdString();
 }
 
+// The row that it is recorded in came with the change of product.
+TEST_F(RecordingTest, ScrapOfANewProductIsEnteredAtOnce) {
+    VarnecPDB::PdbSetValue(u"Opti"_s, u"AutoInsBadProd"_s, u"1"_s);
+    willType({u" "_s});
+    press(u"cmdProdChange"_s);
+    choose(u"Zabalené čerpadlo 150"_s);
+    press(u"cmdEditProd"_s);
+    int row = lastRow();
+    while (row > 1 && cells(row, {4}) != u"SCRAP"_s)
+        --row;
+    hand::click(grid(), grid().cellRect(row, 1).center());
+    enter(u"txtQ"_s, u"3"_s, 0);
+    press(u"cmdModify"_s);
+    EXPECT_EQ(told, QStringList());
+    EXPECT_EQ(rows(u"SELECT QT FROM z9tspr WHERE Id_Author='SHORVAT' AND Id_Prod='SCRAP'"_s), u"3"_s);
+}
+
 // A change of product went on to the next machine, which hasn't made anything since. Its time is corrected
 // twice, also to before what was made there; then it was a mistake.
 TEST_F(RecordingTest, CorrectedChangesOfProductAreCorrectedOnLinkedMachines) {
