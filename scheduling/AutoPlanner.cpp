@@ -158,16 +158,14 @@ AutoPlanner::Period AutoPlanner::work(qint64 start, qint64 seconds, const QList<
 }
 
 AutoPlanner::Placed AutoPlanner::firstFree(const Way &way, qint64 earliest, const MachineTimes &times) const {
-    qint64 from = earliest;
-    for (;;) {
-        const auto [start, end] = work(from, way.seconds, times.closed);
-        const auto conflict = std::find_if(times.taken.begin(), times.taken.end(), [&](const Period &taken) {
-            return taken.start < std::max(end, start + 1) && start < taken.end;
-        });
-        if (conflict == times.taken.end())
-            return {way.machine, start, end};
-        from = conflict->end;
+    Period found = work(earliest, way.seconds, times.closed);
+    for (const Period &taken : times.taken) { // by their start: whatever was passed stays behind
+        if (taken.start >= std::max(found.end, found.start + 1))
+            break;
+        if (found.start < taken.end)
+            found = work(taken.end, way.seconds, times.closed);
     }
+    return {way.machine, found.start, found.end};
 }
 
 // --- Choice

@@ -336,7 +336,10 @@ std::optional<sche> PendingChanges::otherInRoomOf(const sche &order, qsizetype w
         return {};
     const QSet<QString> known = m_known.value(order.Id_Mach().toUpper());
     const QList<sche> others = record::load<sche>(
-        {.table = u"Sche"_s, .where = machineRange(order.Id_Mach()) + u" AND Status<=3"_s});
+        {.table = u"Sche"_s,
+         .where = machineRange(order.Id_Mach()) +
+                  u" AND Status<=3 AND (EstiDateTime>%1 OR (EstiDateTime='' AND DueDate>%1))"_s.arg(
+                      sqlText(order.PlannedDate()))});
     requireAnswer();
     const auto movesAway = [&](const sche &other) { // as soon as its turn comes
         const qsizetype place = placeOf(other.Id);

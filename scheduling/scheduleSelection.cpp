@@ -131,14 +131,25 @@ void SelectGridFromGantt(ScheduleSelection &selection, const ScheduleClick &clic
     ClearGridMarks(selection, true);
     if (selection.chart->selectedCount() == 0)
         selection.links->setVisible(false);
-    ScheduleClick adding = click;
-    adding.behaveLikeCtrl = true;
+    QSet<QString> orders;
+    QString latest;
     for (int i = 0; i < selection.chart->selectedCount(); ++i) {
         const int row = selection.chart->selectedAt(i);
-        const QString order = selection.chart->rowData(row);
-        if (selection.chart->barType(row) == ui::GanttChart::TaskBar && !order.isEmpty())
-            ClickGridRowByKey(order, selection, adding);
+        if (selection.chart->barType(row) != ui::GanttChart::TaskBar)
+            continue;
+        latest = selection.chart->rowData(row);
+        orders << latest;
     }
+    for (int row = 0; row < selection.grid->rows(); ++row) {
+        if (!orders.contains(selection.orderOf(row).Id))
+            continue;
+        selection.grid->setCellText(row, markColumn, u"1"_s);
+        selection.first = selection.first < 0 ? row : selection.first;
+        selection.last = row;
+    }
+    ScheduleClick adding = click;
+    adding.behaveLikeCtrl = true;
+    ClickGridRowByKey(latest, selection, adding); // the window follows the whole selection once
 }
 
 void ClearGanttSelection(ScheduleSelection &selection, bool refresh) {
