@@ -205,6 +205,22 @@ TEST_F(ErpLedgerTest, WhatIsOpenFollowsOneByOne) {
     EXPECT_LE(mostAtOnce, 2);
 }
 
+// The first answer may have been lost: an interface can know it again.
+TEST_F(ErpLedgerTest, WhatIsSentAgainIsTheSame) {
+    clockwork::freezeAt(clockwork::localNow());
+    erp.mood = ErpAccounts::Away;
+    add(u"X1"_s, 10);
+    const auto sent = [&] { return erp.lastRequest().split('\r').first().split('&').toList(); };
+    QByteArrayList first = sent();
+    clockwork::step(1000);
+    erp.mood = ErpAccounts::Fine;
+    erpLedger::sendOpen();
+    QByteArrayList again = sent();
+    for (QByteArrayList *one : {&first, &again})
+        one->removeIf([](const QByteArray &value) { return value.startsWith("seq="); });
+    EXPECT_EQ(again.join('&'), first.join('&'));
+}
+
 TEST_F(ErpLedgerTest, NobodyWaitsAgainForASilentSystem) {
     clockwork::freezeAt(clockwork::localNow());
     erp.mood = ErpAccounts::Away;
