@@ -291,8 +291,8 @@ void Preparation::checkMeasures(const QString &standard) const {
     if (standard.isEmpty() || standard.section(u'-', 2, 2) == m_entries.product)
         return;
     for (const Field &field : std::as_const(modFields::fields())) {
-        if (!field.Var.isEmpty())
-            modFieldsGen::CheckMeasureValue(m_before.Id_Prod, machine(), field.Var, field.firstValue());
+        if (!field.Var.isEmpty() && modFields::checkMeasure)
+            modFields::checkMeasure(m_before.Id_Prod, machine(), field.Var, {}, {});
     }
 }
 

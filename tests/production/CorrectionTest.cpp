@@ -60,6 +60,28 @@ TEST_F(RecordingTest, ACorrectedLotEndsNoOther) {
     modFields::checkMeasure = {};
 }
 
+// It has grown since somebody was told last.
+TEST_F(RecordingTest, TheLastLotOfAProductIsCheckedWhenAnotherBegins) {
+    Meas::plugIn();
+    clockwork::freezeAt(clockwork::localNow());
+    clockwork::step(2000); // the plant's last record is of this second
+    rows(u"DELETE FROM z9meas;INSERT INTO z9meas (Id,SizeSb,Id_Mach,FieldVar,Validations) VALUES "
+         "('BOX100-P-D1-20240101000000',1,'PK01','LOT',1);"
+         "INSERT INTO z9prof (Id,Id2,Var,`Desc`,FType,IO,FClass,MaxLength) VALUES "
+         "('L','BOX100','LOT','Lot',4,4,4,20);"
+         "INSERT INTO z9tspr (Id,MachDate,Id_Prod,QT) VALUES ('M','PK01%1','BOX100',20);"
+         "INSERT INTO z9prfi (Id,Id2,Id_Field,Val) VALUES ('M','M','L','A')"_s.arg(
+             VarnekUtiCommon::GetNowStamp()));
+    clockwork::step(2000);
+    ASSERT_TRUE(window.ShowIt({.machine = u"PK01"_s, .refresh = true}));
+    willType({u""_s});
+    press(u"cmdProdChange"_s);
+    choose(u"Zabalené čerpadlo 150"_s);
+    EXPECT_EQ(cells(lastRow(), {3, 4}), u"0 BOX150"_s) << told.join(u'|').toStdString();
+    EXPECT_EQ(rows(u"SELECT Params FROM z9spca WHERE Type=8 AND Id_Proc='PK01'"_s), u"20,A"_s);
+    modFields::checkMeasure = {};
+}
+
 TEST_F(RecordingTest, ARefusedChangeLeavesTheFieldsAsTheyAre) {
     ASSERT_TRUE(window.ShowIt({.machine = u"IM01"_s}));
     willType({u"5"_s, u"LOT-7"_s});
