@@ -73,6 +73,7 @@ private:
     QList<int> rowsToMark(bool &isRefused);
     void moveOn(const QStringList &justViewed);
     bool chooseWaiting(int step);
+    bool showWaitingBeyond(const QStringList &known);
     void goTo(int step);
     void answer();
     void write();

@@ -82,10 +82,7 @@ void frmLog::moveOn(const QStringList &justViewed) {
     if (!chooseWaiting(1)) {
         showChosen();
         // The change may still be on its way there.
-        const QString next = Regi::PendingLogRec(true, justViewed);
-        if (!next.isEmpty())
-            ShowIn(next, program().person.Id, this);
-        else if (wasAnswered())
+        if (!showWaitingBeyond(justViewed) && wasAnswered())
             the<frmMessage>().ShowMessage(u"NoPendingMessages"_s, {}, {.seconds = 5, .holdsCaller = false});
     }
     ui::tellContentReplaced(); // nobody has read it yet
@@ -105,11 +102,20 @@ bool frmLog::chooseWaiting(int step) {
     return false;
 }
 
+// The list may show one machine only; others wait all the same. False: there is none, or nobody could ask.
+bool frmLog::showWaitingBeyond(const QStringList &known) {
+    const QString next = Regi::PendingLogRec(true, known);
+    if (!next.isEmpty())
+        ShowIn(next, program().person.Id, this);
+    return !next.isEmpty();
+}
+
 void frmLog::goTo(int step) {
-    if (chooseWaiting(step))
+    const QStringList present = current() ? QStringList(current()->Id) : QStringList();
+    if (chooseWaiting(step) || showWaitingBeyond(present))
         ui::tellContentReplaced();
     else
-        VarnekLan::ShowMessage(u"NoPendingMessages"_s);
+        VarnekLan::ShowMessage(wasAnswered() ? u"NoPendingMessages"_s : u"DatabaseAway"_s);
 }
 
 // --- Writing

@@ -124,6 +124,19 @@ TEST_F(RegisterTest, BeginsWithWhatWaitsForThePerson) {
     EXPECT_FALSE(window.visible());
 }
 
+TEST_F(RegisterTest, LeadsToWaitingMessagesThatTheListLeavesOut) {
+    add({{"a", 5}});
+    open();
+    control<ui::ComboBox>("cmbId_Mach").setListIndex(1);
+    press("cmdSearch");
+    ASSERT_EQ(listed(), QString());
+    press("cmdNext");
+    EXPECT_EQ(text(), u"a"_s);
+    EXPECT_TRUE(messages.texts.isEmpty());
+    press("cmdNext");
+    EXPECT_EQ(messages.texts, QStringList(u"There are no messages waiting."_s));
+}
+
 // Machines and persons are those of now, and whose messages were looked for stays.
 TEST_F(RegisterTest, OffersWhoHasComeMeanwhile) {
     open();
