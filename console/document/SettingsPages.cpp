@@ -132,7 +132,9 @@ void SettingsPages::showIssueCode(const QString &id) {
 // What the log-in knows, and what belongs to no option.
 void SettingsPages::showSession() {
     const ServerSession &session = m_document.session();
-    settings::at<ui::TextBox>(m_document, "txtCompanyIdentifier").setText(session.companyId());
+    auto &company = settings::at<ui::TextBox>(m_document, "txtCompanyIdentifier");
+    company.setText(session.companyId());
+    company.setLocked(true); // databases, services and folders are called by it
     settings::at<ui::TextBox>(m_document, "txtDBPort").setText(QString::number(session.account.port));
     settings::at<ui::TextBox>(m_document, "txtERPInterface(14)").setText(u"1"_s);
     settings::at<ui::TextBox>(m_document, "txtEnviVeriStart(0)")
