@@ -53,6 +53,7 @@ private:
     void save();
     settings::Values entered() const;
     QStringList changedByOthers(const settings::Values &values, const Rows &stored) const;
+    QString refusalOfRole(const settings::Values &values, const Rows &stored) const;
     settings::Values changes(const settings::Values &values, const Rows &stored) const;
     bool isChangedHere(const std::pair<QString, QString> &value) const;
     QStringList write(const settings::Values &rows);

@@ -159,6 +159,17 @@ QStringList SettingsPages::writeOfServer(const settings::Values &rows) {
     return refused;
 }
 
+// What the servers do changes with the command beside the role. Empty: nothing speaks against saving.
+QString SettingsPages::refusalOfRole(const settings::Values &values, const Rows &stored) const {
+    const Rows entered(values.begin(), values.end());
+    const bool isActive = entered.value(u"RecoveryActive"_s) == "1"_L1;
+    if (isActive && entered.value(u"RecoveryRole"_s) != stored.value(u"RecoveryRole"_s, u"0"_s))
+        return u"Nothing was saved: the role of this server changes with \"Apply\" below it."_s;
+    return !isActive && m_document.session().isSlave()
+               ? u"Nothing was saved: this server follows the master. Start it as master first."_s
+               : QString();
+}
+
 void SettingsPages::save() {
     const settings::Values values = entered(); // all of them, before the first is written
     m_document.SetStatusText(u"Saving values..."_s);
@@ -180,6 +191,8 @@ void SettingsPages::save() {
                                      "again stores your values."_s.arg(others.join(u", "_s)));
             return;
         }
+        if (const QString refusal = refusalOfRole(values, *stored); !refusal.isEmpty())
+            return m_document.SetStatusText(refusal);
         rows = changes(values, *stored);
         const auto ofAll = [](const auto &row) { return !row.first.startsWith("Recovery"_L1); };
         const auto first = std::stable_partition(rows.begin(), rows.end(), ofAll);

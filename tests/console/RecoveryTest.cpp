@@ -358,6 +358,14 @@ TEST_F(RecoveryTest, TheConsoleChangesNothingAtASlave) {
     apply("txtRecovery(0)", u"NEW"_s);
     EXPECT_TRUE(status().startsWith("Values saved"_L1)) << status().toStdString();
     EXPECT_EQ(second.plant->run(u"SELECT Val FROM z9conf WHERE Var='RecoveryHost'"_s), u"NEW\n"_s);
+    // It follows as long as nobody starts it as master, whatever is chosen.
+    settings::at<ui::OptionButton>(document, "optRecovery(0)").setValue(true);
+    apply("txtRecovery(0)", u"OTHER"_s);
+    EXPECT_TRUE(status().startsWith("Nothing was saved: the role"_L1)) << status().toStdString();
+    settings::at<ui::CheckBox>(document, "chkRecoveryActive").setValue(ui::CheckClear);
+    apply("txtRecovery(0)", u"OTHER"_s);
+    EXPECT_TRUE(status().startsWith("Nothing was saved: this server follows"_L1)) << status().toStdString();
+    EXPECT_EQ(second.plant->run(u"SELECT Val FROM z9conf WHERE Var='RecoveryHost'"_s), u"NEW\n"_s);
     EXPECT_EQ(second.server.run(u"SHOW MASTER STATUS"_s), position);
 }
 
