@@ -115,7 +115,8 @@ void setMachineValues(sche &order, const QString &machine, const Pers &person) {
 // The button of the import stops it meanwhile.
 class frmSchedule::Importing {
 public:
-    explicit Importing(frmSchedule &form) : f(form), m_only(std::in_place, &form, form.cmdImport) {
+    explicit Importing(frmSchedule &form)
+        : f(form), m_only(std::in_place, &form, form.cmdImport), m_quiet(*form.m_orders.grid()) {
         f.m_isImporting = true;
         f.m_stops = false;
         f.cmdImport->setCaption(VarnekLan::TranslateText(u"Stop"_s));
@@ -142,6 +143,7 @@ public:
 private:
     frmSchedule &f;
     std::optional<OnlyUsable> m_only;
+    ui::RedrawOff m_quiet; // it takes longer than a row needs
 };
 
 void frmSchedule::importOrders() {
