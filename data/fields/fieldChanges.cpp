@@ -52,19 +52,11 @@ public:
         if (isUnread() || !findStoredKeys())
             refuse(m_values);
         else if (fieldsState().ReplaceAllValues)
-            allOrNothing([this] { return deleteLoaded(true) && saveFields(); });
+            allOrNothing([this] { return deleteLoaded() && saveFields(); });
         else
             saveFields();
         if (!m_stopped)
             fieldsState().ReplaceAllValues = false;
-        return tellAll();
-    }
-
-    bool runDeletes() {
-        if (isUnread())
-            refuse(m_values);
-        else
-            deleteLoaded(false);
         return tellAll();
     }
 
@@ -101,10 +93,10 @@ private:
     }
 
     // The values that a new record takes over stay with the one that they come from.
-    bool deleteLoaded(bool onlyOfRecord) {
+    bool deleteLoaded() {
         for (Field &field : fields()) {
             for (QString &id : field.ValueIds) {
-                if (id.isEmpty() || (onlyOfRecord && !m_stored.contains(id)))
+                if (id.isEmpty() || !m_stored.contains(id))
                     continue;
                 if (!send("Del", id, ChangeRecord::remove(m_values).where(u"Id"_s, id), m_values))
                     return stop();
@@ -337,10 +329,6 @@ bool SaveControlFieldValues(const QString &values) {
     save.machDate = VarnecPDB::LookupFieldValue(u"Ctrl"_s, u"Id="_s + control, u"MachDate"_s, true);
     save.stopsAtRefusal = true;
     return save.run();
-}
-
-bool SendFieldValueDeletes(const QString &values) {
-    return Save(values, {}).runDeletes();
 }
 
 bool DeleteOwnerFieldValues(const QString &values, const QString &record) {

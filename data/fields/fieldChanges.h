@@ -12,7 +12,6 @@ bool SaveFieldValues(const QString &values, const QString &machine, const QStrin
                      const QString &record);
 // The values of the control record (CtFi) that PrepareOwnerFields has loaded.
 bool SaveControlFieldValues(const QString &values);
-bool SendFieldValueDeletes(const QString &values);
 // Nothing happens without a record: the values of counters have none.
 bool DeleteOwnerFieldValues(const QString &values, const QString &record);
 

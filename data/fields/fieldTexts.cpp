@@ -29,13 +29,6 @@ QString GetFieldValuePairsText() {
     return pairs;
 }
 
-QString GetFieldAllowedValuesText() {
-    QStringList items;
-    for (const Field &field : std::as_const(fields()))
-        items << field.Var + u':' + field.Values;
-    return items.join(u',');
-}
-
 VarsAndValues GetFieldVarsAndFirstValues(int count, bool skipOrderFields) {
     VarsAndValues found;
     for (int i = 0; i < count; ++i) {

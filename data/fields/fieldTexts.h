@@ -26,7 +26,6 @@ QString GetFieldClassName(int fieldClass); // empty from 19 on
 QString AppendBracketNumber(const QString &text, double number);
 
 QString GetFieldValuePairsText();    // "LOT;L-100;COLOR;red;"
-QString GetFieldAllowedValuesText(); // "LOT:,COLOR:red"
 struct VarsAndValues {
     QStringList variables;
     QStringList values; // the first one of each

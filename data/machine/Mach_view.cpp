@@ -63,8 +63,8 @@ Mach::OrderInfo Mach::OrderCurrentInfo(const Macs *state, const OrderInfoOptions
     if (state)
         product.GetRecord(state->Id_Prod);
     sche order;
-    const bool isNamed = state && !state->PN.isEmpty() &&
-                         order.GetCurrentInfoByOrderIdAndProcess(state->PN, state->Id);
+    const bool isNamed =
+        state && !state->PN.isEmpty() && order.GetCurrentInfoByOrderIdAndProcess(state->PN, state->Id);
     if (LimProdToSche != 0 && !(isNamed && order.Status == Scst::Working))
         order.ProcessHasOrderInStatus(state ? state->Id : Id, Scst::Working);
     return DescribeOrder(state, product, order, options);

@@ -2,7 +2,6 @@
 
 #include "data/fields/fieldCalculations.h"
 #include "data/fields/fieldTexts.h"
-#include "data/recordChanges.h"
 
 using namespace Qt::StringLiterals;
 
@@ -36,12 +35,4 @@ bool Mapr::GetTargets(const QString &machine, const QString &product, Targets &t
     record::loadById(machine + u'-' + product, pair);
     targets = pair;
     return pair.hasTargets();
-}
-
-bool Mapr::Create(QString *error) const {
-    return record::sendNew(*this, error);
-}
-
-bool Mapr::Delete(const QString &id, QString *error) {
-    return record::sendRemoval<Mapr>(id, error);
 }

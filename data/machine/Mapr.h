@@ -23,7 +23,4 @@ struct Mapr : Targets {
     bool hasTargets() const;
     // Without any false.
     static bool GetTargets(const QString &machine, const QString &product, Targets &targets);
-
-    bool Create(QString *error = nullptr) const;
-    static bool Delete(const QString &id, QString *error = nullptr);
 };

@@ -63,11 +63,6 @@ bool findRow(const QString &machine, const QString &timeUsage, Mtp1 &row) {
 
 } // namespace
 
-QString Mtp1::Properties() {
-    return u"id,description,statustype,maxtime,next_status,propagate,week_days,scheduledtime,order,activity"_s
-        .replace(u',', u'\t');
-}
-
 // --- Lists
 
 QStringList Mtp1::Load(const QString &machine, int type, const QString &language) {
@@ -127,21 +122,6 @@ QStringList Mtp1::GetMachByTU(const QString &timeUsage) {
 
 // --- One setting
 
-QString Mtp1::GetId_TUNext(const QString &machine, const QString &timeUsage) {
-    Mtp1 row;
-    return findRow(machine, timeUsage, row) ? row.Id_TUNext : QString();
-}
-
-bool Mtp1::MyTimeUsageIsExcess(const QString &timeUsage) {
-    for (EdbRows rows(
-             {.table = u"MTP1"_s, .fields = u"Id_TUNext"_s, .where = u"Id_TUNext="_s + sqlText(timeUsage)});
-         rows; rows.next()) {
-        if (rows.text("Id_TUNext") == timeUsage)
-            return true;
-    }
-    return false;
-}
-
 bool Mtp1::IsRef(const QString &machine, const QString &timeUsage) {
     Mtp1 row;
     return findRow(machine, timeUsage, row);
@@ -154,10 +134,6 @@ int Mtp1::GetMaxTimeAndNext(const QString &machine, const QString &timeUsage, QS
     next = row.Id_TUNext;
     found = true;
     return row.MaxTime;
-}
-
-bool Mtp1::GetRecordById(const QString &id) {
-    return record::loadById(id, *this);
 }
 
 // --- Changes

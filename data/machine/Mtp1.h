@@ -25,7 +25,6 @@ struct Mtp1 {
                                       {"ScheTime", &Mtp1::ScheTime},
                                       {"ActPct", &Mtp1::ActPct}});
     }
-    static QString Properties(); // header of the machine's grid of time usages
 
     // Rows of the machine in the order of the outline: time usage-description, type, maximum time, next
     // status, propagation, week days, time, order, week days, hhmm, activity.
@@ -33,10 +32,8 @@ struct Mtp1 {
     static QStringList LoadIds(const QString &machine, int type = AllTypes); // time usages, sorted
     // The same, in the order of the outline; a new machine, for which nobody has chosen any, may have each.
     static QStringList OfferedIds(const QString &machine, int type);
-    static QStringList GetMachByTU(const QString &timeUsage);                // machines that use it
+    static QStringList GetMachByTU(const QString &timeUsage); // machines that use it
 
-    static QString GetId_TUNext(const QString &machine, const QString &timeUsage);
-    static bool MyTimeUsageIsExcess(const QString &timeUsage);
     static bool IsRef(const QString &machine, const QString &timeUsage);
     // The same, but a new machine may have each.
     static bool MayHave(const QString &machine, const QString &timeUsage) {
@@ -45,7 +42,6 @@ struct Mtp1 {
     // Without a row the answer is 0, and next and found stay as they are.
     static int GetMaxTimeAndNext(const QString &machine, const QString &timeUsage, QString &next,
                                  bool &found);
-    bool GetRecordById(const QString &id);
 
     void SetKey(const QString &machine, const QString &timeUsage) { Id = machine + u'-' + timeUsage; }
     // A machine begins with what holds for the time usage everywhere: a limit of 0 would switch that one off.

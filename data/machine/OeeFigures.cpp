@@ -23,10 +23,6 @@ bool isPeriod(int period) {
 
 } // namespace
 
-QString OeeFigures::Properties() {
-    return record::columnNames<OeeFigures>().join(u'\t');
-}
-
 OeeFigures::Factors OeeFigures::GetOEEByPeriod(int period) const {
     if (!isPeriod(period))
         return {};

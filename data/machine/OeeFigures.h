@@ -61,7 +61,6 @@ struct OeeFigures {
              {"OEE3Q", &OeeFigures::OEE3Q},   {"OEE4Q", &OeeFigures::OEE4Q},
              {"OEE5Q", &OeeFigures::OEE5Q},   {"OEELastUpdate", &OeeFigures::OEELastUpdate}});
     }
-    static QString Properties();
 
     struct Factors {
         float A = 0;

@@ -9,23 +9,11 @@ static QString listOf(const QList<int> &ids) {
     return texts.join(u',');
 }
 
-bool ReTa::GetRecord(const QString &id, const QString &person) {
-    QString where = u"Id="_s + sqlText(id);
-    if (!person.isEmpty())
-        where += u" AND Id_Pers="_s + sqlText(person);
-    const EdbRows rows({.table = u"ReTa"_s, .where = where, .limit = 1});
-    return rows && record::read(rows.number(), *this);
-}
-
 QList<ReTa> ReTa::LoadByIds(const QList<int> &ids) {
     if (ids.isEmpty())
         return {};
     return record::load<ReTa>(
         {.table = u"ReTa"_s, .where = u"Id IN ("_s + listOf(ids) + u')', .orderBy = u"Id"_s});
-}
-
-bool ReTa::IsEmpty(int id) {
-    return FirstFilled({id}) == 0;
 }
 
 int ReTa::FirstFilled(const QList<int> &ids) {

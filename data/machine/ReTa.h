@@ -23,9 +23,6 @@ struct ReTa {
                                       {"Blocked", &ReTa::Blocked}});
     }
 
-    // With a person only if it is theirs.
-    bool GetRecord(const QString &id, const QString &person = {});
     static QList<ReTa> LoadByIds(const QList<int> &ids); // in the order of their ids
-    static bool IsEmpty(int id);                         // also when nobody knows
     static int FirstFilled(const QList<int> &ids);       // 0: all are empty
 };

@@ -15,7 +15,3 @@ QStringList Team::Load() {
     }
     return rows;
 }
-
-bool Team::GetRecord(const QString &id) {
-    return record::loadById(id, *this);
-}

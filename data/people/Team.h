@@ -19,5 +19,4 @@ struct Team {
     // Rows of id, description, responsible person, members and shift, each followed by a tab. Every member is
     // followed by a comma: the last piece of a split is empty.
     static QStringList Load();
-    bool GetRecord(const QString &id);
 };
