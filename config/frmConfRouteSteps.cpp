@@ -160,9 +160,11 @@ bool frmConfRouteSteps::isRight(Rous &typed, const Rous *) const {
     return checkCharacters(txtDescription, u"lblDescKeyb"_s);
 }
 
+// An order's own steps outlive the route that they come from.
 QHash<QString, QStringList> frmConfRouteSteps::needs(const Rous &step) const {
-    return {
-        {u"Rout"_s, {m_opening.route}}, {u"Line"_s, {step.Id_Line}}, {u"Mach"_s, step.Id_Mach.split(u',')}};
+    return {{u"Rout"_s, {isOfOrder() ? QString() : m_opening.route}},
+            {u"Line"_s, {step.Id_Line}},
+            {u"Mach"_s, step.Id_Mach.split(u',')}};
 }
 
 // A new step goes behind those of its number; a changed one stays, and CheckSteps tells when that is wrong.

@@ -88,7 +88,18 @@ TEST_F(RoutesTest, AnOrderGetsCopiesOfTheStepsOfItsRoute) {
     EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9rost WHERE Id IN ('s1','s2','s3')"_s), u"0"_s);
     EXPECT_EQ(steps(u"rous"_s, u"R"_s), u"1:100 2:50 2:50"_s);
 
-    // Its own steps come next time; a step out of order keeps everything as it is.
+    // Its own steps come next time, also when somebody has deleted the route.
+    screens().editRoute({.order = u"O"_s, .route = u"GONE"_s, .isCustom = true});
+    chooseRow(window, u"grdSteps"_s, 2);
+    write(window, u"txtDescription"_s, u"Grind"_s);
+    press(window, u"cmdModify"_s);
+    told.clear();
+    press(window, u"cmdAccept"_s);
+    EXPECT_EQ(told, QStringList(VarnekLan::GetMessageText(u"7"_s)));
+    EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9rost WHERE `Desc`='Grind'"_s), u"1"_s)
+        << lastTold().toStdString();
+
+    // A step out of order keeps everything as it is.
     screens().editRoute({.order = u"O"_s, .isCustom = true});
     chooseRow(window, u"grdSteps"_s, 2);
     for (const char *wrong : {"1.5", "40000", ""}) {
