@@ -55,6 +55,16 @@ QString machineOf(const Rost &step) {
     return step.Id_Line.isEmpty() ? step.Id_Mach : freeMachineOf(step.Id_Line);
 }
 
+// The first one is that of the order itself; of the others those that a machine can make.
+QList<Rost> stepsToMake(const QString &route) {
+    QList<Rost> steps = Rost::LoadRouteSteps(route);
+    for (qsizetype i = steps.size() - 1; i > 0; --i) {
+        if (machineOf(steps[i]).isEmpty())
+            steps.removeAt(i);
+    }
+    return steps;
+}
+
 // Alternatives have one number and share its work; whole pieces stay whole.
 double partOf(double target, const QList<Rost> &steps, qsizetype place) {
     double before = 0, all = 0;
@@ -89,7 +99,7 @@ void frmScheduleEdit::accept() {
             m_target.show(target, share(), AllDecimals);
     });
     if (explode)
-        m_target.show(partOf(target, Rost::LoadRouteSteps(m_route), 0), share(), AllDecimals);
+        m_target.show(partOf(target, stepsToMake(m_route), 0), share(), AllDecimals);
     if (!ValidateOrder())
         return;
     const bool hasOtherStatus =
@@ -370,7 +380,7 @@ void frmScheduleEdit::applyStep(const Rost &step, const QString &machine) {
 // Each further step becomes an order of its own.
 void frmScheduleEdit::ExplodeRoute(double target) {
     const QString first = m_id;
-    const QList<Rost> steps = Rost::LoadRouteSteps(m_route);
+    const QList<Rost> steps = stepsToMake(m_route);
     const ScopedValue newOrders(m_mode, Copy);
     { // whatever the first one has done
         const ScopedValue loading(m_isLoading, true);
@@ -381,12 +391,11 @@ void frmScheduleEdit::ExplodeRoute(double target) {
     }
     for (qsizetype i = 1; i < steps.size(); ++i) {
         const Rost &step = steps[i];
-        const QString machine = machineOf(step);
         const double part = partOf(target, steps, i);
-        if (machine.isEmpty() || (part == 0 && target != 0))
+        if (part == 0 && target != 0)
             continue;
         m_target.show(part, share(), AllDecimals);
-        applyStep(step, machine);
+        applyStep(step, machineOf(step));
         if (!ValidateOrder())
             break;
         m_id = modCommon::MakeUniqueName(program().device.CurrentDeviceId);

@@ -350,9 +350,11 @@ TEST_F(OrderDialogTest, MakesAnOrderOfEachStepOfARoute) {
     EXPECT_EQ(combo(u"cmbRoute"_s).text(), u"Standard"_s);
     emit hand::control<TarskButton>(form, u"cmdCancel"_s).clicked();
 
-    // Two machines share the first step.
-    database().run(u"INSERT INTO z9rous (Id,Id2,Step,Id_Mach,Workload) VALUES ('S4','R1',10,'M10',33);"
-                   "UPDATE z9rous SET Workload=67 WHERE Id='S1'"_s);
+    // Two machines share the first step; in the area of a third alternative none works.
+    database().run(
+        u"INSERT INTO z9rous (Id,Id2,Step,Id_Mach,Id_Line,Workload) VALUES ('S4','R1',10,'M10','',33),"
+        "('S5','R1',10,'','L9',20);"
+        "UPDATE z9rous SET Workload=67 WHERE Id='S1'"_s);
     screen.added.clear();
     fillNew();
     combo(u"cmbRoute"_s).setListIndex(2);
