@@ -145,10 +145,12 @@ QStringList Tstu::MachGetNotProductiveIntervals(const QStringList &machines) {
     const QString horizon = realTime::after(now);
     QStringList entries;
     for (const QString &machine : machines) {
-        const QList<Interval> planned =
-            MachGetStatusIntervals(QLatin1String(Planned), machine, now, horizon, Productive);
+        const auto states = [&](int filter) {
+            return MachGetStatusIntervals(QLatin1String(Planned), machine, now, horizon, filter);
+        };
+        const QList<Interval> planned = states(Productive);
         // Without any plan it can be planned at all times.
-        if (planned.isEmpty())
+        if (planned.isEmpty() && states(AllStates).isEmpty())
             continue;
         QStringList gaps;
         QString free = now;

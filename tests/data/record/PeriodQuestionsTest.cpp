@@ -113,7 +113,8 @@ TEST_F(PeriodQuestionsTest, ProductiveTime) {
 TEST_F(PeriodQuestionsTest, IntervalsAndGapsOfThePlan) {
     program().options.RealTimeDays = 1;
     add({u"M1 1100 IDL 1300"_s, u"M1 1300 HOL 1400"_s, u"M1 1500 SET 1600"_s, u"M2 0900 IDL 1000"_s,
-         u"M3 1100 IDL -"_s, u"M12 1100 IDL 1300"_s},
+         u"M3 1100 IDL -"_s, u"M12 1100 IDL 1300"_s,
+         u"M4 1300 HOL 1400"_s},
         u"z9tstf"_s);
     const auto intervals = [&](int filter) {
         return text(
@@ -122,8 +123,9 @@ TEST_F(PeriodQuestionsTest, IntervalsAndGapsOfThePlan) {
     EXPECT_EQ(intervals(Tstu::Productive), u"1200-1300 IDL, 1500-1600 SET"_s);
     EXPECT_EQ(intervals(Tstu::ClosedTimes), u"1300-1400 HOL"_s);
     EXPECT_EQ(intervals(Tstu::AllStates), u"1200-1300 IDL, 1300-1400 HOL, 1500-1600 SET"_s);
-    EXPECT_EQ(Tstu::MachGetNotProductiveIntervals({u"M1"_s, u"M2"_s, u"M3"_s}),
-              QStringList(u"M1:|20240506130000|20240506150000\t|20240506160000|20240507120000"_s));
+    EXPECT_EQ(Tstu::MachGetNotProductiveIntervals({u"M1"_s, u"M2"_s, u"M3"_s, u"M4"_s}),
+              QStringList({u"M1:|20240506130000|20240506150000\t|20240506160000|20240507120000"_s,
+                           u"M4:|20240506120000|20240507120000"_s})); // closed for good
 
     program().person.Roles = qint64(1) << Pers::SuperAdministrator;
     database().run(u"INSERT INTO z9mach (Id) VALUES ('M1'),('M2'),('M3');"
