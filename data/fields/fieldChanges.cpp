@@ -305,7 +305,7 @@ void checkMeasures(const QString &machine, const QString &record) {
         for (const Field &field : set) {
             for (const QString &text : field.ValueTexts) {
                 if (checkMeasure && !field.Var.isEmpty() && !text.isEmpty())
-                    checkMeasure(productOf(field), machine, field.Var, text, record);
+                    checkMeasure(productOf(field), machine, field.Var, text, {.record = record});
             }
         }
     });

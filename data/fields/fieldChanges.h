@@ -37,11 +37,15 @@ bool CopyFieldValuesFromOwner(const QString &source, const QString &target);
 bool HaveWatchedValuesChanged(const QString &values, const QString &record, const FieldAnswers &answers,
                               const QString &watched);
 
-// Raises the alerts of the measure that watches a field; quality control puts it in. Without a record the
-// value is that of what the machine makes next.
-using MeasureCheck =
-    std::function<void(const QString &product, const QString &machine, const QString &variable,
-                       const QString &value, const QString &record)>;
+// What somebody has entered a value for: a stored record, or one of that moment. Neither: what the machine
+// makes now.
+struct ValueOf {
+    QString record = {};
+    QString stamp = {};
+};
+// Raises the alerts of the measure that watches a field; quality control puts it in.
+using MeasureCheck = std::function<void(const QString &product, const QString &machine,
+                                        const QString &variable, const QString &value, const ValueOf &of)>;
 extern MeasureCheck checkMeasure;
 
 } // namespace modFields

@@ -290,8 +290,7 @@ bool AskFields(const NewValuesRequest &request, EnteredValues &entered) {
                 return false;
             texts = *answer;
             for (const QString &text : std::as_const(texts))
-                CheckMeasureValue(request.owner, WithoutStamp(request.machDate), modFields::fields()[i].Var,
-                                  text);
+                CheckMeasureValue(request.owner, request.machDate, modFields::fields()[i].Var, text);
         }
         Field &field = modFields::fields()[i];
         field.ValueTexts = storedTexts(texts, field); // the choices of the next fields depend on it
@@ -404,10 +403,11 @@ bool CopyMissingFieldDefs(const QString &owner, const QString &machine) {
     return true;
 }
 
-void CheckMeasureValue(const QString &product, const QString &machine, const QString &variable,
+void CheckMeasureValue(const QString &product, const QString &machDate, const QString &variable,
                        const QString &value) {
     if (modFields::checkMeasure && !value.isEmpty())
-        modFields::checkMeasure(product, machine, variable, value, {});
+        modFields::checkMeasure(product, WithoutStamp(machDate), variable, value,
+                                {.stamp = StampOf(machDate)});
 }
 
 } // namespace modFieldsGen

@@ -62,8 +62,8 @@ QString FieldTypeName(int type); // empty: nobody is asked for such a field
 // Gives the owner the definitions of the pushed set whose variables it lacks. The pushed set is the current
 // one afterwards.
 bool CopyMissingFieldDefs(const QString &owner, const QString &machine);
-// Raises the alerts of the measure that watches the field.
-void CheckMeasureValue(const QString &product, const QString &machine, const QString &variable,
+// Raises the alerts of the measure that watches the field, for a new record of that machine and stamp.
+void CheckMeasureValue(const QString &product, const QString &machDate, const QString &variable,
                        const QString &value);
 
 // --- Questions

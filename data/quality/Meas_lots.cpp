@@ -207,13 +207,13 @@ Meas::MissingSamples Meas::SPCCheckAlerts_RD(const LotToCheck &check) {
 
 void Meas::plugIn() {
     modFields::checkMeasure = [](const QString &product, const QString &machine, const QString &variable,
-                                 const QString &value, const QString &record) {
+                                 const QString &value, const modFields::ValueOf &of) {
         const QString now = VarnekUtiCommon::GetNowStamp();
         const std::optional<Meas> measure = GetValidation_RD(product, machine, variable, now);
         // The lots of orders, materials and corrected records say nothing of the one that is made.
         const auto isPresent = [&] {
-            return record.isEmpty() ||
-                   record == modMain::GetMachineActiveProduction(machine, now, modMain::NoProduct).Id;
+            const auto last = modMain::GetMachineActiveProduction(machine, now, modMain::NoProduct);
+            return of.record.isEmpty() ? of.stamp.isEmpty() || of.stamp >= last.start : of.record == last.Id;
         };
         if (measure && isPresent())
             SPCCheckAlerts_RD({.machine = machine,

@@ -57,6 +57,16 @@ TEST_F(RecordingTest, ACorrectedLotEndsNoOther) {
         EXPECT_EQ(told, QStringList());
     }
     EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9prfi WHERE Val='C'"_s), u"2"_s);
+
+    // Neither because somebody adds what was made before.
+    grid().setRow(0);
+    enter(u"txtTime"_s, VarnekUtiCommon::StampToTimeText(
+                            VarnekUtiCommon::StampAfter(VarnekUtiCommon::GetNowStamp(), -600)));
+    enter(u"txtQ"_s, u"7"_s, 0);
+    willType({u"D"_s});
+    press(u"cmdInsert"_s);
+    EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9tspr WHERE QT=7 AND Id_Author='SHORVAT'"_s), u"1"_s);
+    EXPECT_EQ(told, QStringList());
     modFields::checkMeasure = {};
 }
 
