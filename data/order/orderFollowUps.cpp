@@ -142,8 +142,11 @@ static QList<NewStatus> withoutThoseOf(const QList<NewStatus> &orders, QList<New
 // Those that somebody else has ended meanwhile kept their status, and the ERP system knows it.
 static void tellErp(const QList<NewStatus> &changed) {
     for (const NewStatus &one : changed) {
-        if (sche::GetStatusById(one.order) == one.status || !wasAnswered())
-            erpLedger::tellStatus(one.order, one.status, false);
+        sche order;
+        const bool isKnown = order.GetRecordById(one.order);
+        if (isKnown ? order.Status == one.status : !wasAnswered())
+            erpLedger::tellStatus(one.order, one.status,
+                                  isKnown && sche::GetUnfinishedByOrderId(order.Id, order.OrderId));
     }
 }
 

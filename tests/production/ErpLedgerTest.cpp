@@ -156,19 +156,22 @@ TEST_F(ErpLedgerTest, AnOrderWithAnotherNumberTakesItsRecordsAlong) {
 TEST_F(ErpLedgerTest, WhatWaitsFollowsToTheOrderThatHasWorked) {
     clockwork::freezeAt(clockwork::localNow());
     const QString start = VarnekUtiCommon::GetNowStamp();
-    add(u"X1"_s, 10);
-    erp.mood = ErpAccounts::Away;
-    add(u"X1"_s, 20);
-    clockwork::step(1000);
-    QString error;
-    EXPECT_TRUE(runInTransaction([&] {
-        return bookToOrder({u"PK01"_s, start, VarnekUtiCommon::GetNowStamp(), u"X2"_s, u"BOX100"_s}, error);
-    })) << error.toStdString();
-    erp.mood = ErpAccounts::Fine;
-    clockwork::step(1000);
-    erpLedger::sendOpen();
-    EXPECT_EQ(erp.held(), plant());
-    EXPECT_EQ(open(), 0);
+    for (const QString &orderId : {u"X2"_s, u"X3"_s}) {
+        add(u"X1"_s, 10);
+        erp.mood = ErpAccounts::Away;
+        add(u"X1"_s, 20);
+        clockwork::step(1000);
+        const OrderPeriod period{u"PK01"_s, start, VarnekUtiCommon::GetNowStamp(), orderId, u"BOX100"_s};
+        QString error;
+        EXPECT_FALSE(cancelOthersAtErp(period, error));
+        erp.mood = ErpAccounts::Fine;
+        EXPECT_TRUE(orderId == u"X2" || cancelOthersAtErp(period, error)) << error.toStdString();
+        EXPECT_TRUE(runInTransaction([&] { return bookToOrder(period, error); })) << error.toStdString();
+        clockwork::step(1000);
+        erpLedger::sendOpen();
+        EXPECT_EQ(erp.held(), plant());
+        EXPECT_EQ(open(), 0);
+    }
 }
 
 // One message stands for all that waits, but each one that is refused waits for a person.

@@ -143,21 +143,24 @@ TEST_F(ViewScheduleTest, ShowsTheInspectionsThatAStopHasBrought) {
     EXPECT_EQ(hand::control<ui::FlexGrid>(inspections, u"mshAuto"_s).rows(), 2);
 }
 
-// It hears of all of them later.
+// It hears of all of them later, and that a part of an order doesn't end it.
 TEST_F(ViewScheduleTest, AnOrderStartsInsteadOfOthersWhileTheErpSystemIsAway) {
     program().link.Integration = 1;
     program().link.IntegrationURL = u"http://127.0.0.1:1/"_s;
     program().options.ERPMessages = 2;
     addOrder(u"A"_s, u"IM03"_s, {Scst::Working}, u"QT=1"_s);
     addOrder(u"B"_s, u"IM03"_s, {Scst::Working}, u"QT=1"_s);
-    addOrder(u"C"_s, u"IM03"_s, {Scst::Scheduled});
+    addOrder(u"C"_s, u"IM03"_s, {Scst::Scheduled}, u"OrderId='NA-10'"_s);
+    Pers person = CurrentPerson();
+    person.ScheduleAtStart = 2; // ends what works
+    SetCurrentPerson(person);
     open();
     mark(u"C"_s);
     press(u"cmdStartWO"_s);
-    EXPECT_EQ(field(u"A"_s, u"Status"_s) + field(u"B"_s, u"Status"_s) + field(u"C"_s, u"Status"_s), u"332"_s)
+    EXPECT_EQ(field(u"A"_s, u"Status"_s) + field(u"B"_s, u"Status"_s) + field(u"C"_s, u"Status"_s), u"552"_s)
         << messages.texts.join(u'|').toStdString();
-    EXPECT_EQ(database().run(u"SELECT Link FROM z9erpl WHERE Link LIKE 'Sche%' ORDER BY Link"_s),
-              u"ScheA\nScheB\nScheC\n"_s);
+    EXPECT_EQ(database().run(u"SELECT Link,Report FROM z9erpl WHERE Link LIKE 'Sche%' ORDER BY Link"_s),
+              u"ScheA\tonlytimes\nScheB\t\nScheC\t\n"_s);
 }
 
 TEST_F(ViewScheduleTest, NamesTheOrderThatCanNotEndForTheNextOne) {
