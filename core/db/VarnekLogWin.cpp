@@ -53,15 +53,17 @@ QString insertAll(odbc::Connection *connection, WaitingText &waiting, const Row 
     return failure;
 }
 
-// Nobody may ask anything of a session for hours; its connection is gone then.
-void tryAgain(WaitingText &waiting, const Row &row, const QString &text) {
+// Nobody may ask anything of a session for hours; its connection is gone then. `former` has waited before.
+void tryAgain(WaitingText &waiting, const QString &former, const Row &row, const QString &text) {
     const qint64 start = clockwork::tickCount();
     if (start < waiting.nextAttempt)
         return;
     const CompanyState &company = program().company;
     odbc::Connection fresh;
-    if (fresh.open(databaseTarget(company.CurrentDBIP, company.CurrentDBPort, company.CurrentCompanyId)))
+    if (fresh.open(databaseTarget(company.CurrentDBIP, company.CurrentDBPort, company.CurrentCompanyId))) {
+        waiting.text = former;
         insertAll(&fresh, waiting, row, text);
+    }
     const qint64 end = clockwork::tickCount();
     waiting.nextAttempt = end + 2 * (end - start); // a server that keeps silent may not hold up every text
 }
@@ -84,9 +86,10 @@ void WriteLogRecord(int level, const QString &procedure, const QString &text) {
         waiting.text.clear();
     waiting.company = company;
     const Row row{level, procedure, VarnekUtiCommon::GetNowStamp()};
+    const QString former = waiting.text;
     const QString failure = insertAll(edb().ConRead(), waiting, row, text);
     if (!failure.isEmpty() && ofSession)
-        tryAgain(waiting, row, text);
+        tryAgain(waiting, former, row, text);
 }
 
 } // namespace VarnekLogWin

@@ -65,6 +65,12 @@ TEST_F(SessionTest, ComesBackWithItsServerAndLogsWhatWaited) {
         << rows[0].toStdString();
     EXPECT_EQ(rows[1], u"2 B"_s);
     EXPECT_EQ(database().run(u"SELECT Text FROM z9logs"_s).trimmed(), u"of another company"_s);
-    const Session::Turn turn(*session);
-    EXPECT_NE(edb().query(u"SELECT 1"_s), nullptr);
+    {
+        const Session::Turn turn(*session);
+        EXPECT_NE(edb().query(u"SELECT 1"_s), nullptr);
+    }
+    server.stop();
+    server.start();
+    log(*session, VarnekLogWin::Normal, u"C"_s);
+    EXPECT_EQ(company.run(u"SELECT Text FROM z9logs WHERE Id>2"_s), u"C\n"_s) << "once";
 }
