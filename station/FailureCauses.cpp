@@ -79,7 +79,7 @@ std::map<QString, Causes> causesOf(const QString &machine, const QHash<QString, 
     const QString from = VarnekUtiCommon::DateToStamp(now.addSecs(-60 * qint64(minutes)));
     const ProductTimes products(machineFigures::records(machine, from));
     std::map<QString, Causes> causes;
-    for (const Tstu &period : Tstu::LoadPeriod(machine, from, VarnekUtiCommon::DateToStamp(now))) {
+    for (const Tstu &period : machineFigures::periods(machine, from, VarnekUtiCommon::DateToStamp(now))) {
         if (types.value(period.Id_TU, Tius::Failure) != Tius::Failure)
             continue;
         const QDateTime start = VarnekUtiCommon::StampToDate(period.StartTime());

@@ -200,9 +200,13 @@ TEST_F(MachineFiguresTest, AnAreaIsAsGoodAsItsMachinesTogether) {
     EXPECT_EQ(machineFigures::together({}).oee(), 0);
 }
 
-// Another system has sent the product in small letters, and something is wrong with one machine.
+// Another system has sent the product in small letters, something is wrong with one machine, and another one
+// has failed half a year ago.
 TEST_F(MachineFiguresTest, EachMachineHasItsFailures) {
-    database().run(u"INSERT INTO z9mach (Id) VALUES ('M0'),('M2'),('M3');"
+    database().run(u"INSERT INTO z9mach (Id) VALUES ('M0'),('M2'),('M3'),('M4');"
+                   "INSERT INTO z9conf VALUES ('CENTRAL','CalcMTBFLimit','525600');"
+                   "INSERT INTO z9tstu_h (Id,MachDate,Id_TU,EndTime) VALUES "
+                   "('4','M420231115000000','STOP','20231115010000');"
                    "INSERT INTO z9tstu (Id,MachDate,Id_TU,EndTime) VALUES "
                    "('1','M020240515000000','STOP','20240515010000'),"
                    "('2','M220240515000000','STOP','20240515010000'),"
@@ -213,6 +217,7 @@ TEST_F(MachineFiguresTest, EachMachineHasItsFailures) {
     made(u"z9tspr"_s, u"20240515030000"_s, u"a"_s);
     state(u"z9tstu"_s, u"20240515003000"_s, u"20240515004000"_s, u"STOP"_s);
     state(u"z9tstu"_s, u"20240515023000"_s, u"20240515024000"_s, u"STOP"_s);
+    EXPECT_TRUE(settings().read());
     FailureCauses causes;
     for (int tick = 0; tick < 5; ++tick) {
         try {
@@ -222,5 +227,5 @@ TEST_F(MachineFiguresTest, EachMachineHasItsFailures) {
     }
     EXPECT_EQ(
         database().run(u"SELECT GROUP_CONCAT(Id ORDER BY Id) FROM z9mtbf WHERE Id LIKE '%-'"_s).trimmed(),
-        u"M1-STOP-,M2-STOP-,M3-STOP-"_s);
+        u"M1-STOP-,M2-STOP-,M3-STOP-,M4-STOP-"_s);
 }
