@@ -221,6 +221,22 @@ TEST_F(MonitorTest, AStopWithoutACauseKeepsItsSignWhenTheShiftChanges) {
     EXPECT_EQ(tell(u"UPDATE z9tstu SET Id_TU='MECH' WHERE Id='S1'"_s), u"000"_s);
 }
 
+// Also when the station was away just then; and whoever pauses an order is asked for its good pieces.
+TEST_F(MonitorTest, APlannedStateFollowsInTime) {
+    const QString limit = stamp(1);
+    database().run(
+        u"UPDATE z9macs SET Id_TUnext='CLEA',Id_TUlimit='%1' WHERE Id='IM01';"
+        "REPLACE INTO z9conf VALUES ('CENTRAL','RequireGoodFromOrder','1');"
+        "INSERT INTO z9msgs (Id_Dest,Subject) SELECT 'CENTRAL',CONCAT('[SU]|IM02|',Id,'|3|ADMIN|1|%1') "
+        "FROM z9sche WHERE Status=2 AND MachDate LIKE 'IM02%'"_s.arg(limit));
+    const StationProgram station;
+    const QString state =
+        u"SELECT Id_TU,(SELECT EndTime FROM z9tstu WHERE MachDate LIKE 'IM01%' AND EndTime<>'' ORDER BY "
+        "MachDate DESC LIMIT 1) FROM z9tstu WHERE MachDate='IM01%1'"_s.arg(limit);
+    EXPECT_EQ(waitFor(state, u"CLEA\t"_s + limit), u"CLEA\t"_s + limit);
+    EXPECT_EQ(waitFor(u"SELECT Id_Mach FROM z9scst WHERE NeedGoodQt=1"_s, u"IM02"_s), u"IM02"_s);
+}
+
 TEST_F(MonitorTest, TakesNoTimeThatIsNone) {
     const StationProgram station;
     TerminalWire terminal(station.port(), u"TERM1"_s);
