@@ -173,6 +173,13 @@ void showFromCurrent() {
     }
 }
 
+// What the shown tip explains has gone since: its balloon would cover what has come.
+bool isOutdated() {
+    const Tip tip = guide().tips.value(guide().current - 1);
+    const ui::Widget *control = controlOf(tip);
+    return tip.controlName() != tip.form && !(control && control->isVisibleTo(guide().form));
+}
+
 void storeSwitch(bool on) {
     const QString person = program().person.Id;
     const ChangeRecord change =
@@ -230,10 +237,10 @@ void FindFormTooltip(ui::Form *form, const QString &key, const QString &helpPage
 void ResumeTooltips(ui::Form *form) {
     if (guide().off || guide().form != form)
         return;
-    if (guide().parts.label->visible())
-        keepInFront();
-    else
-        ShowNextTooltip();
+    if (guide().parts.label->visible() && !isOutdated())
+        return keepInFront();
+    HideTooltip();
+    ShowNextTooltip();
 }
 
 void ShowNextTooltip() {

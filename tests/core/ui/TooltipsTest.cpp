@@ -84,7 +84,12 @@ TEST_F(TooltipsTest, WalksThroughTheTipsOfAWindowOnce) {
     panel->show();
     activate();
     EXPECT_TRUE(shown().startsWith(u"1 "_s)) << "and has its turn at the next activation";
-    modTooltips::HideTooltip();
+    modTooltips::ResumeTooltips(&form);
+    EXPECT_TRUE(shown().startsWith(u"1 "_s));
+    panel->hide();
+    modTooltips::ResumeTooltips(&form);
+    EXPECT_EQ(shown(), QString()) << "it goes with what it explains";
+    panel->show();
     activate();
     EXPECT_EQ(shown(), QString());
 }
