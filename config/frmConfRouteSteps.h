@@ -31,7 +31,9 @@ protected:
     void columnsLaidOut() override;
     void entriesShown() override;
     void insertRecord() override;
-    QString nameOf(const Rous &step) const override { return step.Desc; }
+    QString nameOf(const Rous &step) const override {
+        return (QString::number(step.Step) + u' ' + step.Desc).trimmed();
+    }
     bool isEdited() const override;
     // An order takes the route's steps over as they are.
     bool canAccept() const override { return isOfOrder() || hasChanges(); }

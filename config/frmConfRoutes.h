@@ -17,6 +17,9 @@ protected:
     QHash<QString, QStringList> needs(const rout &route) const override {
         return {{QStringLiteral("Prod"), {route.Id_Prod}}};
     }
+    QString nameOf(const rout &route) const override { // nobody sees its id
+        return route.Desc.isEmpty() ? route.Id_Prod : route.Desc;
+    }
     void entriesShown() override;
     bool remove(const rout &gone, QString *reason) override;
 

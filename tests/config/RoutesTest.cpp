@@ -75,6 +75,40 @@ TEST_F(RoutesTest, ANewRouteIsStoredBeforeItsSteps) {
     EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9rous"_s), u"0"_s);
 }
 
+TEST_F(RoutesTest, QuestionsNameThemAsTheListDoes) {
+    rows(u"INSERT INTO z9rout (Id,`Desc`,Id_Prod) VALUES ('R1','Cutting','%1'),('R2','','%1')"_s.arg(
+        firstProduct()));
+    rows(u"INSERT INTO z9rous (Id,Id2,Step,`Desc`,Workload) VALUES ('s1','R1',7,'',100)"_s);
+    auto &routes = the<frmConfRoutes>();
+    routes.ShowIt();
+    for (const char *id : {"R1", "R2"}) {
+        chooseId(routes, u"grdRoutes"_s, QLatin1StringView(id));
+        write(routes, u"txtDescription"_s, u"Mine"_s);
+        press(routes, u"cmdModify"_s);
+    }
+    rows(u"UPDATE z9rout SET `Desc`='Theirs'"_s);
+    told.clear();
+    answers = {VarnekLan::Yes, VarnekLan::No, VarnekLan::No}; // it is to be saved, but not over theirs
+    press(routes, u"cmdAccept"_s);
+    told.sort();
+    QStringList expected{VarnekLan::GetMessageText(u"7"_s)};
+    for (const QString &name : {u"Cutting"_s, firstProduct()})
+        expected << VarnekLan::GetMessageText(u"ChangedMeanwhile"_s, name);
+    expected.sort();
+    EXPECT_EQ(told, expected);
+
+    screens().editRoute({.route = u"R1"_s});
+    auto &steps = the<frmConfRouteSteps>();
+    chooseRow(steps, u"grdSteps"_s, 0);
+    write(steps, u"cmbMach"_s, u"1"_s);
+    press(steps, u"cmdModify"_s);
+    rows(u"DELETE FROM z9rous"_s);
+    told.clear();
+    answers = {VarnekLan::Yes, VarnekLan::No};
+    press(steps, u"cmdAccept"_s);
+    EXPECT_EQ(told.value(1), VarnekLan::GetMessageText(u"DeletedMeanwhile"_s, u"7"_s));
+}
+
 TEST_F(RoutesTest, AnOrderGetsCopiesOfTheStepsOfItsRoute) {
     database().run(u"INSERT INTO z9rous (Id,Id2,Step,Id_Mach,Workload) VALUES ('s1','R',1,'M',100),"
                    "('s2','R',2,'M',50),('s3','R',2,'N',50)"_s);
