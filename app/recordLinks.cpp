@@ -167,6 +167,7 @@ void SelectDocumentURL(ui::TextBox *list, ui::FileDialog *dialog) {
 }
 
 void FillProdTypeCombo(ui::ComboBox *combo) {
+    combo->clear();
     combo->addItems(VarnekUti::textsOfCodes(&GetProdTypeText));
 }
 

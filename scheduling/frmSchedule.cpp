@@ -150,7 +150,6 @@ void frmSchedule::connectControls() {
     connect(this, &ui::Form::loaded, this, [this] {
         m_selection.chartTop = g2aGantt1->top();
         m_unitScale = VarnecPDB::PdbGetValue(u"Opti"_s, unitOption, u"4096"_s).toInt();
-        setCaption(modGUI_Uti::WindowCaption(VarnekLan::TranslateText(u"Schedule"_s)));
         showCommands();
     });
     connect(this, &ui::Form::activated, this, &frmSchedule::showFirstTips);
@@ -334,6 +333,7 @@ bool frmSchedule::ShowIt(const Screens::PlanRequest &request) {
     const ui::WaitCursor wait(this);
     if (!ApplyPendingChanges(DropsDeclined)) // it is open already, and the planner goes on there
         return false;
+    setCaption(modGUI_Uti::WindowCaption(VarnekLan::TranslateText(u"Schedule"_s)));
     fillChoices();
     m_orders.showColumns();
     txtLocate->setText(request.filter.trimmed());

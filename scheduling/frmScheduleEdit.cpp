@@ -182,9 +182,6 @@ void frmScheduleEdit::connectControls() {
     connectCommands();
     connect(this, &ui::Form::loaded, this, [this] {
         const ScopedValue loading(m_isLoading, true);
-        cmbPlanning->addItems(
-            {VarnekLan::TranslateText(u"Planning_Type_0"_s), VarnekLan::TranslateText(u"Planning_Type_1"_s)});
-        cmbPlanning->setListIndex(0);
         ShowPage(0);
     });
 }

@@ -75,6 +75,8 @@ void frmScheduleEdit::fillChoices(const Opening &opening) {
     cmbEstiMethod->clear();
     cmbEstiMethod->addItems(textsFrom(u"Esti_Method_"_s, 2));
     cmbEstiMethod->setListIndex(std::clamp(program().options.SchedulingEstimationMethod, 0, 1));
+    cmbPlanning->clear();
+    cmbPlanning->addItems(textsFrom(u"Planning_Type_"_s, 2));
 
     const QString machine = m_mode == New ? opening.machine : m_order.Id_Mach();
     QString line = opening.line.isEmpty() ? m_order.Id_Line : opening.line;

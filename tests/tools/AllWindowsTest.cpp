@@ -1,14 +1,16 @@
 // Walks all windows in all languages on small, low and large screens and at the designed size.
-#include "console/ConsoleWindow.h"
 #include "tools/windows/AllWindows.h"
+#include "console/ConsoleWindow.h"
 #include "core/system/ProgramState.h"
 #include "core/ui/Layout.h"
 #include "core/ui/VarnekLan_forms.h"
 #include "core/ui/formSize.h"
 #include "platform/ui/FlexGrid.h"
 #include "platform/ui/Label.h"
+#include "platform/ui/ListBox.h"
 #include "platform/ui/Shape.h"
 #include "tests/support/Texts.h"
+#include "tests/support/print.h"
 #include "tools/windows/WindowFaults.h"
 
 #include <gtest/gtest.h>
@@ -35,6 +37,42 @@ TEST(AllWindows, ShowTheirControlsAndTextsWhole) {
                     << entry.name.toStdString() << ", size " << size << ", " << language;
             }
         }
+        resetProgram();
+    }
+}
+
+// What a window fills in by itself: its title, the entries of its lists and the titles of its grids.
+static QMap<QString, QString> filledTexts(const ui::Form &form) {
+    QMap<QString, QString> texts{{form.name(), form.caption()}};
+    const auto note = [&](const auto &box) {
+        QString &entries = texts[box.name() + QString::number(box.index())];
+        for (int i = 0; i < box.listCount(); ++i)
+            entries += box.list(i) + u'|';
+    };
+    for (const ui::Control *control : form.controls()) {
+        if (const auto *combo = dynamic_cast<const ui::ComboBox *>(control))
+            note(*combo);
+        else if (const auto *list = dynamic_cast<const ui::ListBox *>(control))
+            note(*list);
+        else if (const auto *grid = dynamic_cast<const ui::GridBase *>(control))
+            texts[grid->name()] = grid->rowText(0);
+    }
+    return texts;
+}
+
+TEST(AllWindows, OpenAgainInTheLanguageOfTheNextPerson) {
+    connectWindows();
+    for (const WindowEntry &entry : allWindows()) {
+        if (!entry.showAgain || entry.name.contains(u'.')) // another state of the same window
+            continue;
+        useTexts(u"de"_s);
+        const auto german = filledTexts(*entry.make());
+        useTexts(u"es"_s);
+        const std::unique_ptr<ui::Form> window = entry.make();
+        window->hide();
+        useTexts(u"de"_s);
+        entry.showAgain(*window);
+        EXPECT_EQ(filledTexts(*window), german) << entry.name.toStdString();
         resetProgram();
     }
 }

@@ -11,6 +11,7 @@
 struct WindowEntry {
     QString name; // of the window; ".what" behind it tells another state of it
     std::function<std::unique_ptr<ui::Form>()> make;
+    std::function<void(ui::Form &)> showAgain; // the same state, in a window that make() gave
 };
 
 // By name.
@@ -26,10 +27,12 @@ struct Windows {
 // A window that is loaded and then brought into the state that the picture shows.
 template <typename Form>
 WindowEntry window(const char *name, const std::function<void(Form &)> &prepare) {
-    return {QString::fromLatin1(name), [prepare] {
+    return {QString::fromLatin1(name),
+            [prepare] {
                 auto form = std::make_unique<Form>();
                 form->load();
                 prepare(*form);
                 return form;
-            }};
+            },
+            [prepare](ui::Form &form) { prepare(static_cast<Form &>(form)); }};
 }

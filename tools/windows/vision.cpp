@@ -60,6 +60,7 @@ const Windows windows{
         "frmConfVision",
         [](frmConfVision &form) {
             auto *drivers = form.find<ui::ListBox>(u"lstDrivers"_s);
+            drivers->clear();
             drivers->addItems({u"Integrated camera"_s, u"USB 2.0 PC Cam"_s, u"Press 2.jpg"_s});
             drivers->setListIndex(2);
         }),
