@@ -62,13 +62,13 @@ void requestUpdate() {
     VarnecPDB::PdbSetValue(u"Opt0"_s, u"LanguagesUpdate"_s, u"1"_s);
 }
 
-// Those that are known already stay.
+// Those that are known already stay. An empty one waits for its translation.
 void addTexts(RecordFile &records, QHash<QString, LanguageText> &texts) {
     texts.reserve(records.count());
     for (records.first(); !records.atEnd(); records.next()) {
-        const QString key = records.text(0).toUpper();
-        if (!texts.contains(key))
-            texts.insert(key, {records.text(1), records.text(2).toInt()});
+        const QString key = records.text(0).toUpper(), text = records.text(1);
+        if (!text.isEmpty() && !texts.contains(key))
+            texts.insert(key, {text, records.text(2).toInt()});
     }
 }
 
@@ -88,8 +88,11 @@ bool LoadLanguageFile(const QString &file) {
     addTexts(records, texts);
     if (texts.isEmpty())
         return false;
-    // The company's texts may be older than the program, and lack those of what is new in it.
-    if (RecordFile shipped; shipped.open(shippedPathOf(file), RecordFile::Read))
+    // The company's texts may be older than the program, and lack those of what is new in it. In a language
+    // that only the company has these are English.
+    RecordFile shipped;
+    if (shipped.open(shippedPathOf(file), RecordFile::Read) ||
+        shipped.open(shippedPathOf(filePrefix + u"en"_s), RecordFile::Read))
         addTexts(shipped, texts);
     program().language.texts = texts;
     program().language.CurrentLanguage = file.right(2).toLower();

@@ -111,6 +111,13 @@ TEST_F(LanguageFiles, KnowsTheTextsOfANewProgram) {
     EXPECT_EQ(VarnekLan::TranslateText(u"Later"_s), u"Luego"_s);
     EXPECT_EQ(VarnekLan::TranslateText(u"Stop"_s), u"Parar"_s);
 
+    // A language of the company's own has no texts for it yet.
+    ASSERT_TRUE(languagefiles::write(
+        {{u"pl"_s}, {{u"Stop"_s, 48, {u"Stój"_s}}, {u"Later"_s, 0, {QString()}}}}, VarnecPDB::PdbFolder()));
+    ASSERT_TRUE(VarnekLan::LoadLanguageFile(u"Z9Lang_pl"_s));
+    EXPECT_EQ(VarnekLan::TranslateText(u"Later"_s), u"Later"_s);
+    EXPECT_EQ(VarnekLan::TranslateText(u"Stop"_s), u"Stój"_s);
+
     // A file that is gone must be made anew, whatever stands in for it.
     QFile::remove(program + u"/Z9Lang_es.pdb"_s);
     QFile::remove(VarnecPDB::PdbFolder() + u"/Z9Lang_es.pdb"_s);
