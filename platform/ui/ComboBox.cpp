@@ -128,10 +128,14 @@ void ComboBox::showList() {
         const QSignalBlocker silent(list);
         list->setListIndex(m_current);
     }
+    // The items may be others by now: what stands in the open list is what people choose.
     const auto take = [this, list] {
-        const int index = list->listIndex();
+        const int shownAt = list->listIndex();
+        const QString text = list->text();
         hideList();
-        choose(index);
+        const int index = this->list(shownAt) == text ? shownAt : int(m_items.indexOf(text));
+        if (index >= 0 && index < listCount())
+            choose(index);
     };
     connect(list, &ListBox::picked, this, take);
     connect(list, &ListBox::keyPressed, this, [this, list, take](int &code) {

@@ -83,9 +83,10 @@ void TimePicker::press() {
 
 void TimePicker::typeDigit(int digit) {
     const int longer = partValue(m_active) * 10 + digit;
-    const bool second = std::exchange(m_typing, !m_typing);
-    change(m_active, second && longer < limits[m_active] ? longer : digit);
-    if (second && m_active < parts() - 1)
+    const bool isSecond = m_typing && longer < limits[m_active];
+    change(m_active, isSecond ? longer : digit);
+    m_typing = !isSecond && digit * 10 < limits[m_active]; // 7 is a whole hour, 1 may become 12
+    if (!m_typing && m_active < parts() - 1)
         ++m_active;
     update();
 }
@@ -96,6 +97,8 @@ void TimePicker::keyPressEvent(QKeyEvent *event) {
         return typeDigit(key - Qt::Key_0);
     if (key == Qt::Key_Up || key == Qt::Key_Down)
         return step(m_active, key == Qt::Key_Up ? 1 : -1);
+    if (key == Qt::Key_Colon && !m_typing) // the digits before it have led on already
+        return;
     if (key == Qt::Key_Left || key == Qt::Key_Right || key == Qt::Key_Colon)
         return step(std::clamp(m_active + (key == Qt::Key_Left ? -1 : 1), 0, parts() - 1), 0);
 }

@@ -324,6 +324,23 @@ TEST(ComboBox, ItsOpenListKeepsTheKeysFromTheForm) {
     EXPECT_EQ(combo->text(), u"A2"_s);
 }
 
+TEST(ComboBox, ChoosesWhatItsOpenListShowsAlsoWhenItWasFilledAnew) {
+    ui::Form form(u"frmTest"_s);
+    auto *combo = make<ui::ComboBox>(form, u"cmbMachine"_s, {0, 0, 200, 44});
+    form.showModeless();
+    for (const QStringList &now : {QStringList{u"M0"_s, u"M1"_s, u"M2"_s}, {u"M2"_s}, {u"M0"_s}, {}}) {
+        combo->clear();
+        combo->addItems({u"M1"_s, u"M2"_s});
+        combo->showList();
+        ui::ListBox &open = *combo->openList();
+        combo->clear();
+        combo->addItems(now);
+        hand::click(open, {10, open.rowHeight() * 3 / 2});
+        EXPECT_EQ(combo->text(), now.contains(u"M2"_s) ? u"M2"_s : QString());
+        EXPECT_LT(combo->listIndex(), combo->listCount());
+    }
+}
+
 TEST(ListBox, KeepsSelectedEntriesApartFromTheCurrentOne) {
     ui::ListBox list;
     list.resize(100, 200);

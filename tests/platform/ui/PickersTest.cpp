@@ -155,6 +155,12 @@ TEST(TimePicker, TakesPressesAndDigits) {
     hand::click(picker, picker.laterBox(0).center().toPoint() + QPoint(0, 40));
     hand::type(picker, u"143005"_s);
     EXPECT_EQ(picker.text(), u"14:30:05"_s);
+    for (const QString &typed : {u"07:45:10"_s, u"7:45:10"_s, u"74510"_s}) {
+        picker.setValue(QTime(23, 59, 7));
+        hand::click(picker, picker.laterBox(0).center().toPoint() + QPoint(0, 40));
+        hand::type(picker, typed);
+        EXPECT_EQ(picker.text(), u"07:45:10"_s) << typed.toStdString();
+    }
 }
 
 TEST(Dialogs, AnswerWithTheNumberOfTheButton) {
