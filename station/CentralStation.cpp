@@ -255,7 +255,7 @@ bool CentralStation::take(const QList<TerminalMessage> &messages, TerminalSessio
                 taken();
             return true;
         } catch (const RunTimeError &failure) {
-            qWarning().noquote() << "Not taken:" << failure.description();
+            database::warn(u"Not taken: "_s + failure.description());
             constexpr int lockWaitExpired = 1205; // another terminal has stopped in the middle of a change
             if (failure.number() == lockWaitExpired)
                 return false;
@@ -489,7 +489,7 @@ void CentralStation::processDatabaseMessages() {
             database::execute(u"UPDATE z9msgs SET Processed=? WHERE Id=?"_s, {now, rows->text(row, 0)});
             transaction.commit();
         } catch (const RunTimeError &failure) {
-            qWarning().noquote() << "Message of the database:" << failure.description();
+            database::warn(u"Message of the database: "_s + failure.description());
         }
     }
 }

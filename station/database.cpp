@@ -3,6 +3,7 @@
 #include "core/common/VarnekUtiCommon.h"
 #include "core/common/modCommon.h"
 #include "core/localstore/VarnecPDB.h"
+#include "platform/clock.h"
 
 #include <QCoreApplication>
 
@@ -26,6 +27,24 @@ QString newId() {
 CopyHolders &copyHolders() {
     static CopyHolders holders;
     return holders;
+}
+
+void warn(const QString &text) {
+    constexpr qint64 minute = 60'000, hour = 60 * minute;
+    struct Told {
+        qint64 when;
+        qint64 latest; // that it was to be told
+    };
+    static QHash<QString, Told> known;
+    const qint64 now = clockwork::tickCount();
+    known.removeIf(
+        [&](const auto &told) { return now - told->when >= hour || now - told->latest >= minute; });
+    if (const auto told = known.find(text); told != known.end()) {
+        told->latest = now;
+        return;
+    }
+    known.insert(text, {now, now});
+    qWarning().noquote() << text;
 }
 
 bool isHopeless(const RunTimeError &failure) {

@@ -24,6 +24,9 @@ CopyHolders &copyHolders();
 // disk, a lost connection.
 bool isHopeless(const RunTimeError &failure);
 
+// For the log. What is tried each second and goes on failing stands there once an hour.
+void warn(const QString &text);
+
 // What is refused now is done again later; what comes behind it doesn't wait for that. False: it was refused.
 template <typename Work>
 bool guarded(const Work &work) {
@@ -31,7 +34,7 @@ bool guarded(const Work &work) {
         work();
         return true;
     } catch (const RunTimeError &failure) {
-        qWarning().noquote() << failure.description();
+        warn(failure.description());
         return false;
     }
 }

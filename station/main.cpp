@@ -151,7 +151,11 @@ private:
         if (!edb().ConRead())
             company::reopen();
         // While the database is away terminals keep their messages.
-        if (!settings().read() || !limitWaiting())
+        const bool isAway = !settings().read() || !limitWaiting();
+        if (std::exchange(m_isAway, isAway) != isAway)
+            qWarning() << (isAway ? "The database does not answer: terminals keep what they record"
+                                  : "The database answers again");
+        if (isAway)
             return m_central.endSessions();
         guarded([this] { m_central.tick(); });
         if (m_services.isOn(Half::Monitor)) {
@@ -183,6 +187,7 @@ private:
         return ErpInterface::isFor(request) ? m_erp.answer(request) : m_api.answer(request);
     }};
     QTimer m_timer;
+    bool m_isAway = false; // the database
 };
 
 } // namespace

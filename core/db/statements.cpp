@@ -2,6 +2,8 @@
 
 #include "core/db/requireAnswer.h"
 
+using namespace Qt::StringLiterals;
+
 namespace database {
 
 qint64 execute(const QString &statement, const QVariantList &values) {
@@ -13,9 +15,11 @@ qint64 execute(const QString &statement, const QVariantList &values) {
 }
 
 std::shared_ptr<const odbc::ResultSet> query(const QString &statement, const QVariantList &values) {
-    auto rows = edb().query(statement, values);
-    requireAnswer();
-    return rows;
+    if (auto rows = edb().query(statement, values))
+        return rows;
+    const odbc::Connection *asked = edb().inTransaction() ? edb().ConWrite() : edb().ConRead();
+    const QString reason = asked ? u": "_s + asked->lastError().text : QString();
+    throw RunTimeError(edb().GetLastError(0), u"No answer from the database"_s + reason);
 }
 
 } // namespace database
