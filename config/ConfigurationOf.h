@@ -320,8 +320,7 @@ protected:
             ChangeRecord::update(table).setKey(column, renamed.Id).where(column, renamed.storedId), reason);
     }
     bool moveFields(const Record &renamed, QString *reason) const {
-        return !modFields::HasOwnFieldDefs(renamed.storedId, tableName()) ||
-               moveLinks(QStringLiteral("ProF"), QStringLiteral("Id2"), renamed, reason);
+        return modFields::MoveOwnerFieldDefs(renamed.storedId, renamed.Id, tableName(), reason);
     }
 
     // Ids in capitals; one that is there already stays as it is stored.

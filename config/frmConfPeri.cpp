@@ -60,8 +60,8 @@ void frmConfPeri::columnsLaidOut() {
 }
 
 // The next one often resembles the one before.
-Peri frmConfPeri::newRecord() const {
-    Peri period;
+Renamable<Peri> frmConfPeri::newRecord() const {
+    Period period;
     period.Nat = chkNat->isTicked() ? Peri::Rolling : 0;
     period.Id_Shift = cmbShift->text().section(u'-', 0, 0);
     return period;
@@ -83,13 +83,13 @@ void frmConfPeri::applyNature() {
     cmbShift->setEnabled(!chkNat->isTicked());
 }
 
-bool frmConfPeri::isRight(Peri &typed, const Peri *) const {
+bool frmConfPeri::isRight(Period &typed, const Period *) const {
     takeInCapitals(typed);
     return typed.Nat == Peri::Rolling || !typed.Id_Shift.isEmpty() || refuse(cmbShift, u"NOTEMPTY"_s);
 }
 
 void frmConfPeri::insertRecord() {
-    Peri typed = newRecord();
+    Period typed = newRecord();
     if (list().size() < mostPeriods)
         ConfigurationOf::insertRecord();
     else if (take(typed, nullptr))
@@ -99,8 +99,12 @@ void frmConfPeri::insertRecord() {
 // Terminals begin with the period at a place of the list: they keep theirs, or show the shift when it is
 // gone.
 bool frmConfPeri::store(const Changes &changes, QString &reason) {
-    const QStringList before = Peri::LoadId();
+    QStringList before = Peri::LoadId();
     requireAnswer();
+    for (const Period &added : changes.added) {
+        if (added.isRenamed())
+            std::ranges::replace(before, added.storedId, added.Id);
+    }
     if (!ConfigurationOf::store(changes, reason))
         return false;
     const QStringList now = Peri::LoadId();

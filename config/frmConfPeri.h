@@ -3,7 +3,7 @@
 #include "config/ConfigurationOf.h"
 #include "data/record/Peri.h"
 
-class frmConfPeri : public ConfigurationOf<Peri> {
+class frmConfPeri : public ConfigurationOf<Renamable<Peri>> {
     Q_OBJECT
 public:
     frmConfPeri();
@@ -11,11 +11,12 @@ public:
     void ShowIt(ui::Form *returnTo = nullptr);
 
 protected:
+    using Period = Renamable<Peri>;
     void columnsLaidOut() override;
-    Peri newRecord() const override;
+    Period newRecord() const override;
     void entriesShown() override;
     bool isEdited() const override;
-    bool isRight(Peri &typed, const Peri *former) const override;
+    bool isRight(Period &typed, const Period *former) const override;
     void insertRecord() override;
     bool store(const Changes &changes, QString &reason) override;
 

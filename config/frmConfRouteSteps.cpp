@@ -91,7 +91,8 @@ void frmConfRouteSteps::plugIn() {
 void frmConfRouteSteps::ShowIt(const Opening &opening) {
     m_opening = opening;
     rout route;
-    lblRoute->setCaption(record::loadById(opening.route, route) ? route.Desc : QString());
+    record::loadById(opening.route, route);
+    lblRoute->setCaption(route.Desc.isEmpty() ? route.Id_Prod : route.Desc);
     fillLists();
     ConfigurationWindow::ShowIt(opening.returnTo);
 }
@@ -160,11 +161,8 @@ bool frmConfRouteSteps::isRight(Rous &typed, const Rous *) const {
     return checkCharacters(txtDescription, u"lblDescKeyb"_s);
 }
 
-// An order's own steps outlive the route that they come from.
 QHash<QString, QStringList> frmConfRouteSteps::needs(const Rous &step) const {
-    return {{u"Rout"_s, {isOfOrder() ? QString() : m_opening.route}},
-            {u"Line"_s, {step.Id_Line}},
-            {u"Mach"_s, step.Id_Mach.split(u',')}};
+    return {{u"Line"_s, {step.Id_Line}}, {u"Mach"_s, step.Id_Mach.split(u',')}};
 }
 
 // A new step goes behind those of its number; a changed one stays, and CheckSteps tells when that is wrong.
@@ -231,8 +229,13 @@ bool frmConfRouteSteps::CheckSteps() const {
 // An order's steps are written anew. Those of the route, or of an order that keeps its own until the plan is
 // applied, stay where they are: the new ones get ids of their own.
 bool frmConfRouteSteps::store(const Changes &changes, QString &reason) {
-    if (!isOfOrder())
-        return ConfigurationOf::store(changes, reason);
+    if (!isOfOrder()) {
+        const bool isThere = edb().ExistsRecordById(u"Rout"_s, m_opening.route);
+        requireAnswer();
+        if (!isThere) // nobody sees its id
+            reason = VarnekLan::GetMessageText(u"NamedIsDeleted"_s, lblRoute->caption());
+        return isThere && ConfigurationOf::store(changes, reason);
+    }
     const QString &keeper = m_opening.keeper.isEmpty() ? m_opening.order : m_opening.keeper;
     if (!Rost::DeleteRoute(keeper))
         return false;

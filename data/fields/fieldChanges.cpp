@@ -361,7 +361,8 @@ bool CopyFieldDefsToOwner(const QString &owner) {
     return true;
 }
 
-bool HasOwnFieldDefs(const QString &owner, const QString &table) {
+// Is no record of another table called so?
+static bool areOnlyIts(const QString &owner, const QString &table) {
     const QStringList tables{u"Prod"_s, u"Mach"_s, u"Line"_s};
     return std::none_of(tables.begin(), tables.end(), [&](const QString &other) {
         const bool isThere = other != table && edb().ExistsRecordById(other, owner);
@@ -370,8 +371,27 @@ bool HasOwnFieldDefs(const QString &owner, const QString &table) {
     });
 }
 
+bool MoveOwnerFieldDefs(const QString &former, const QString &owner, const QString &table, QString *error) {
+    const bool areMoved = areOnlyIts(former, table);
+    const QList<ProF> definitions = record::load<ProF>(
+        {.table = u"ProF"_s, .where = u"Id2 IN ("_s + sqlTextList({former, owner}) + u')'});
+    requireAnswer();
+    return std::ranges::all_of(definitions, [&](ProF moved) {
+        const bool isThere = std::ranges::any_of(
+            definitions, [&](const ProF &other) { return other.Id2 == owner && other.Var == moved.Var; });
+        if (isThere) // of another record with the new id
+            return true;
+        if (areMoved)
+            return record::sendUpdate<ProF>(moved.Id, ChangeRecord::update(u"ProF"_s).setKey(u"Id2"_s, owner),
+                                            error);
+        moved.Id = newId();
+        moved.Id2 = owner;
+        return record::sendNew(moved, error);
+    });
+}
+
 bool DeleteOwnerFieldDefs(const QString &owner, const QString &table, QString *error) {
-    return !HasOwnFieldDefs(owner, table) || DeleteUnusedFieldDefs(owner, error);
+    return !areOnlyIts(owner, table) || DeleteUnusedFieldDefs(owner, error);
 }
 
 int CountRecordedValues(const QString &definitions, const QStringList &ids) {

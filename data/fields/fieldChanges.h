@@ -20,8 +20,11 @@ bool CopyFieldDefsToOwner(const QString &owner);
 // The same for one definition; its new id, or nothing when it can't be sent.
 QString CopyFieldDef(const ProF &definition, const QString &owner, int order);
 // Products, machines and areas have their definitions in one table: those of an id that a record of another
-// table has, too, are both's. Throws when the database doesn't answer.
-bool HasOwnFieldDefs(const QString &owner, const QString &table);
+// table has, too, are both's. All of these throw when the database doesn't answer.
+//
+// To the owner's new id; what is not only its own stays there as well.
+bool MoveOwnerFieldDefs(const QString &former, const QString &owner, const QString &table,
+                        QString *error = nullptr);
 // With the owner; those that are not only its own stay.
 bool DeleteOwnerFieldDefs(const QString &owner, const QString &table, QString *error = nullptr);
 // Those of one owner. Where values were recorded the definition stays, or nobody could read them any more.

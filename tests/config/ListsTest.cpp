@@ -49,8 +49,12 @@ TEST_F(ListsTest, PeriodsStandByTheirLength) {
     EXPECT_EQ(lastTold(), VarnekLan::GetMessageText(u"OnlyPeriods"_s, u"5"_s));
     press(window, u"cmdAccept"_s);
     EXPECT_EQ(all(u"Id,Min,Id_Shift"_s, u"z9peri"_s), u"4H 240 ,A 60 M,B 60 M,DAY 120 M,W 10080 M"_s);
-    EXPECT_EQ(all(u"Id,PeriodToShow"_s, u"z9devi"_s), u"INIT 1,TERM1 4,TERM2 1"_s)
-        << "the same, or the shift";
+    EXPECT_EQ(all(u"Id,PeriodToShow"_s, u"z9devi"_s), u"INIT 1,TERM1 4,TERM2 6"_s) << "the same";
+    window.ShowIt();
+    chooseId(window, u"grdPeriods"_s, u"DAY"_s);
+    press(window, u"cmdDelete"_s);
+    press(window, u"cmdAccept"_s);
+    EXPECT_EQ(all(u"Id,PeriodToShow"_s, u"z9devi"_s), u"INIT 1,TERM1 1,TERM2 5"_s) << "or the shift";
 
     database().run(u"DELETE FROM z9shif"_s);
     window.ShowIt();

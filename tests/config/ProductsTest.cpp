@@ -232,6 +232,19 @@ TEST_F(ConfProductsTest, AnotherCodeTakesRelationsAndFieldsAlongAndADeletionClea
     EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9prof WHERE Id2='COPY'"_s), u"0"_s);
 }
 
+TEST_F(ConfProductsTest, FieldsThatAMachineOfThatCodeHasTooStayWithBoth) {
+    add(u"IM01"_s);
+    save();
+    database().run(u"DELETE FROM z9prof;INSERT INTO z9prof (Id,Id2,Var) VALUES ('F1','IM01','COLOR')"_s);
+    const auto fields = [] { return rows(u"SELECT GROUP_CONCAT(Id2,Var ORDER BY Id2) FROM z9prof"_s); };
+    rename(u"IM01"_s, u"NEW"_s);
+    save();
+    EXPECT_EQ(fields(), u"IM01COLOR,NEWCOLOR"_s);
+    rename(u"NEW"_s, u"IM01"_s);
+    save();
+    EXPECT_EQ(fields(), u"IM01COLOR"_s);
+}
+
 TEST_F(ConfProductsTest, ARecipeIsReplacedOnlyByAnotherAndAfterAQuestion) {
     add(u"FULL"_s);
     add(u"EMPTY"_s);

@@ -107,6 +107,13 @@ TEST_F(RoutesTest, QuestionsNameThemAsTheListDoes) {
     answers = {VarnekLan::Yes, VarnekLan::No};
     press(steps, u"cmdAccept"_s);
     EXPECT_EQ(told.value(1), VarnekLan::GetMessageText(u"DeletedMeanwhile"_s, u"7"_s));
+
+    screens().editRoute({.route = u"R1"_s});
+    enterStep(1, 100);
+    rows(u"DELETE FROM z9rout"_s);
+    press(steps, u"cmdAccept"_s);
+    EXPECT_TRUE(lastTold().contains(VarnekLan::GetMessageText(u"NamedIsDeleted"_s, u"Theirs"_s)));
+    EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9rous"_s), u"0"_s);
 }
 
 TEST_F(RoutesTest, AnOrderGetsCopiesOfTheStepsOfItsRoute) {
