@@ -28,6 +28,7 @@ constexpr auto console = "CENTRAL"_L1; // device of requests that the console se
 struct ApiError {
     int status = 1;
     QString message;
+    bool isForNow = false; // nobody has looked at the password yet
 };
 
 [[noreturn]] void refuseLogin(const QString &language = u"en"_s, const QString &textKey = u"8"_s) {
@@ -147,13 +148,16 @@ HttpReply ServerApi::answer(const HttpRequest &request) {
             return reply(2, nullptr, error.description());
         }
     }
+    const bool isDashboard = request.path.compare("/tarskZ9/client/index.php"_L1, Qt::CaseInsensitive) == 0;
     try {
-        const bool isDashboard =
-            request.path.compare("/tarskZ9/client/index.php"_L1, Qt::CaseInsensitive) == 0;
         return isDashboard ? dashboard(request) : WebPages::answer(request);
     } catch (const RunTimeError &error) {
         noteFailure(request.path, error);
-        return {500, "Server error"};
+        HttpReply failed{.body = "Server error"};
+        if (isDashboard) // on a screen that nobody touches
+            failed = WebPages::page(u"tarsk Z9"_s, u"Server error"_s, true);
+        failed.status = 500;
+        return failed;
     }
 }
 
@@ -165,8 +169,8 @@ void ServerApi::checkLogin(const HttpRequest &request, const LoginCheck &check) 
     forgetWrongLogins();
     const QString name = user.left(longestName).toUpper();
     if (const int seconds = m_wrongLogins.value(name).secondsLeft(); seconds > 0)
-        throw ApiError{1,
-                       modCommon::LookupLangText(u"PleaseWait"_s, u"en"_s) + u' ' + QString::number(seconds)};
+        throw ApiError{
+            1, modCommon::LookupLangText(u"PleaseWait"_s, u"en"_s) + u' ' + QString::number(seconds), true};
     try {
         check(user, password);
     } catch (const ApiError &) {
@@ -320,6 +324,7 @@ HttpReply ServerApi::dashboard(const HttpRequest &request) {
         });
         return WebPages::dashboard(request[u"pres_tab"_s].toInt(), isReports ? QString() : login[u"user"_s]);
     } catch (const ApiError &error) {
-        return WebPages::page(u"tarsk Z9"_s, error.message.toHtmlEscaped());
+        // A password that was changed since would count as a guess each minute, and lock the person out.
+        return WebPages::page(u"tarsk Z9"_s, error.message.toHtmlEscaped(), error.isForNow);
     }
 }

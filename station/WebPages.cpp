@@ -60,15 +60,16 @@ QString cell(const QString &text, int background) {
     return u"<td%1>%2</td>"_s.arg(style, text.toHtmlEscaped());
 }
 
-HttpReply page(const QString &title, const QString &body) {
+HttpReply page(const QString &title, const QString &body, bool isRenewed) {
     const QString text =
-        u"<!DOCTYPE html><meta charset='utf-8'><meta http-equiv='refresh' content='60'><title>tarsk "
-        u"Z9</title>"
+        u"<!DOCTYPE html><meta charset='utf-8'>%1<title>tarsk Z9</title>"
         "<style>body{font-family:sans-serif;font-size:max(16px,1.6vw);margin:32px;color:#222;background:#fff}"
         "td,th{padding:10px 16px;"
         "text-align:left;border-bottom:1px solid #ddd}table{border-collapse:collapse;width:100%}"
-        "h2{font-size:1.2em;font-weight:600;color:#555}</style><h1>%1</h1>%2"_s;
-    return {.body = text.arg(title.toHtmlEscaped(), body).toUtf8(), .type = "text/html; charset=utf-8"};
+        "h2{font-size:1.2em;font-weight:600;color:#555}</style><h1>%2</h1>%3"_s;
+    const QString renewal = isRenewed ? u"<meta http-equiv='refresh' content='60'>"_s : QString();
+    return {.body = text.arg(renewal, title.toHtmlEscaped(), body).toUtf8(),
+            .type = "text/html; charset=utf-8"};
 }
 
 HttpReply answer(const HttpRequest &request) {
@@ -117,7 +118,7 @@ HttpReply dashboard(int id, const QString &person) {
         body += report.isEmpty() ? presentStates(*machines) : report;
         body += u"</table>"_s;
     }
-    return page(found->text(0, 0), body);
+    return page(found->text(0, 0), body, true);
 }
 
 } // namespace WebPages

@@ -7,7 +7,8 @@ namespace WebPages {
 
 HttpReply answer(const HttpRequest &request); // 404 for an unknown path
 
-HttpReply page(const QString &title, const QString &body); // HTML
+// HTML. A page that is renewed asks again each minute, with the same login.
+HttpReply page(const QString &title, const QString &body, bool isRenewed = false);
 QString cell(const QString &text, int background = -1);
 QString color(int color); // as pages name it
 // What a dashboard shows of its machines to a person; without a person in English. 0: a start page.

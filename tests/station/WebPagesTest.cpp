@@ -28,6 +28,8 @@ protected:
             modCommon::TextToHexCodes(u"bdd=0000000001&username=%1&password=%2"_s.arg(user, password)) +
             u"&pres_tab=%1&app_width=800"_s.arg(tab));
     }
+    // By itself, a minute later
+    static bool comesAgain(const http::Reply &page) { return page.text().contains(u"http-equiv='refresh'"); }
 
     std::unique_ptr<StationProgram> station;
 };
@@ -104,6 +106,7 @@ TEST_F(WebPagesTest, ShowsDashboardsToWhoMayLogIn) {
     const http::Reply refused = dashboard(u"ADMIN"_s, u"wrong"_s);
     EXPECT_FALSE(refused.text().contains(u"IM01"));
     EXPECT_TRUE(refused.text().contains(modCommon::LookupLangText(u"8"_s, u"en"_s)));
+    EXPECT_FALSE(comesAgain(refused)) << "each time counts as a guess";
     EXPECT_FALSE(dashboard(u"ZREPORTS_CACHE"_s, u""_s).text().contains(u"IM01"));
 }
 
@@ -131,7 +134,9 @@ TEST_F(WebPagesTest, ShowsTheReadyMadeDashboardOfAMachine) {
 
 TEST_F(WebPagesTest, OutlivesWhatTheDatabaseRefuses) {
     database().run(u"RENAME TABLE z9pefv TO gone"_s);
-    EXPECT_EQ(dashboard(u"ADMIN"_s, u"test"_s).status, 500);
+    const http::Reply failed = dashboard(u"ADMIN"_s, u"test"_s);
+    EXPECT_EQ(failed.status, 500);
+    EXPECT_TRUE(comesAgain(failed)) << "a screen on the wall stays dead";
     EXPECT_TRUE(get(u"/tarskZ9/help/en/Main.html"_s).ok()) << "the station has ended";
     database().run(u"RENAME TABLE gone TO z9pefv"_s); // the next test begins with all tables
 }
@@ -145,5 +150,7 @@ TEST_F(WebPagesTest, LetsWhoeverGuessesThePasswordOfTheReportsWait) {
     EXPECT_TRUE(dashboard(u"ZREPORTS_CACHE"_s, u"right"_s).text().contains(u"IM01"));
     for (int guess = 0; guess < 3; ++guess)
         dashboard(u"ZREPORTS_CACHE"_s, QString::number(guess));
-    EXPECT_FALSE(dashboard(u"ZREPORTS_CACHE"_s, u"right"_s).text().contains(u"IM01"));
+    const http::Reply waits = dashboard(u"ZREPORTS_CACHE"_s, u"right"_s);
+    EXPECT_FALSE(waits.text().contains(u"IM01"));
+    EXPECT_TRUE(comesAgain(waits)) << "with the right password";
 }
