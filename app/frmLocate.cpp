@@ -7,6 +7,7 @@
 #include "core/lang/VarnekLan.h"
 #include "core/system/ProgramState.h"
 #include "core/ui/FieldFormat.h"
+#include "core/ui/checkedRows.h"
 #include "core/ui/formSize.h"
 #include "core/ui/gridBars.h"
 #include "core/ui/grids.h"
@@ -98,8 +99,14 @@ frmLocate::frmLocate() : Window(u"frmLocate"_s) {
     connect(cmdLocateSPC, &TarskButton::clicked, this, &frmLocate::showMeasures);
     connect(cmdEdit, &TarskButton::clicked, this, &frmLocate::editChosen);
     connect(graRecommendation, &TarskButton::clicked, this, &frmLocate::showBadgeMessage);
-    connect(mshProducts, &ui::Widget::clicked, this, &frmLocate::productionPressed);
-    connect(mshTimeUsages, &ui::Widget::clicked, this, &frmLocate::statePressed);
+    connect(mshProducts, &ui::Widget::clicked, this,
+            [this] { mshProducts->mouseRow() < 1 ? hideFields() : productionPressed(); });
+    connect(mshTimeUsages, &ui::Widget::clicked, this, [this] {
+        if (mshTimeUsages->mouseRow() > 0)
+            statePressed();
+    });
+    modGUI_Uti::chooseByKeys(mshProducts, [this](int) { productionPressed(); });
+    modGUI_Uti::chooseByKeys(mshTimeUsages, [this](int) { statePressed(); });
     for (ui::FlexGrid *records : {mshProducts, mshTimeUsages}) {
         connect(records, &ui::Widget::doubleClicked, this, [this, records] {
             if (records->mouseRow() > 0)

@@ -27,7 +27,7 @@ QString cell(const ui::FlexGrid *grid, int column) {
 
 // One record is chosen at a time: the other list has none.
 void frmLocate::productionPressed() {
-    if (mshProducts->mouseRow() < 1 || !hasRow(mshProducts))
+    if (!hasRow(mshProducts))
         return hideFields();
     mshTimeUsages->setRow(0);
     if (m_searched != Data && m_searched != Results)
@@ -48,7 +48,7 @@ void frmLocate::productionPressed() {
 }
 
 void frmLocate::statePressed() {
-    if (mshTimeUsages->mouseRow() < 1 || !hasRow(mshTimeUsages))
+    if (!hasRow(mshTimeUsages))
         return;
     if (m_searched == Data && hasRow(mshProducts))
         hideFields();

@@ -8,6 +8,7 @@
 #include "core/system/PlantChanges.h"
 #include "core/system/ScopeGuard.h"
 #include "core/ui/FieldFormat.h"
+#include "core/ui/checkedRows.h"
 #include "core/ui/gridBars.h"
 #include "core/ui/grids.h"
 #include "core/ui/lists.h"
@@ -287,6 +288,7 @@ void frmAutoCont::connectGrids() {
         if (const int row = mshAuto->mouseRow(); row > 0 && row < mshAuto->rows())
             SelectTaskRow(row, chkMultiselect->isTicked() ? int(ui::CtrlKey) : m_shift);
     });
+    modGUI_Uti::chooseByKeys(mshAuto, [this](int row) { stepTo(row); });
     connect(mshChkAuto, &ui::Widget::clicked, this,
             [this] { tickPressed(mshChkAuto->mouseRow(), mshChkAuto->mouseCol()); });
     for (MarkedGrid *grid : {mshAuto, mshChkAuto})

@@ -12,6 +12,7 @@
 #include "core/system/ScopeGuard.h"
 #include "core/ui/FieldFormat.h"
 #include "core/ui/Visited.h"
+#include "core/ui/checkedRows.h"
 #include "core/ui/formSize.h"
 #include "core/ui/gridBars.h"
 #include "core/ui/grids.h"
@@ -188,6 +189,10 @@ void RecordingWindow::finishLook(ui::FlexGrid *records, ui::FlexGrid *reasons) {
                 reload();
             else if (list->mouseRow() > 0)
                 pressRow(list->mouseRow(), list->mouseCol(), m_shift);
+        });
+        modGUI_Uti::chooseByKeys(list, [this, list](int row) {
+            m_used = list;
+            pressRow(row, 0, 0);
         });
     }
 }

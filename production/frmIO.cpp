@@ -149,6 +149,12 @@ void frmIO::connectControls() {
             if (grid(page)->mouseRow() >= 0)
                 rowPressed();
         });
+        connect(grid(page), &ui::DrawGrid::rowChanged, this, [this, page] {
+            if (!grid(page)->isMovedByKeys())
+                return;
+            SelectedRow = -1;
+            rowPressed();
+        });
         connect(grid(page), &ui::DrawGrid::drawCell, this,
                 [this, page](ui::Surface &surface, int row, int col, int left, int top, int width, int height,
                              bool selected) {

@@ -180,6 +180,10 @@ void frmViewSchedule::connectControls() {
         if (m_orders.grid()->mouseRow() >= 0)
             rowClicked();
     });
+    connect(m_orders.grid(), &ui::DrawGrid::rowChanged, this, [this] {
+        if (m_orders.grid()->isMovedByKeys() && !chkMultiselect->isTicked() && !m_isSelecting)
+            rowClicked();
+    });
     connect(m_orders.grid(), &ui::Widget::doubleClicked, this, &frmViewSchedule::viewOrder);
     connect(g2aGantt1, &ui::GanttChart::selectionChanged, this, &frmViewSchedule::chartSelected);
     connect(g2aGantt1, &ui::Widget::doubleClicked, this, [this] {

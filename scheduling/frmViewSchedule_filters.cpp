@@ -180,6 +180,7 @@ bool frmViewSchedule::ValidateDateBoxes(DateCheck purpose) {
 // --- Keys
 
 void frmViewSchedule::keyDown(int &code) {
+    m_selection.BolCtrlDown = m_selection.BolShiftDown = false; // of the last press
     ui::Control *active = activeControl();
     FieldFormat::OnKeyDown(active, code);
     QObject *object = active ? active->object() : nullptr;

@@ -173,10 +173,9 @@ int frmViewSchedule::selectedPeriod() const {
     return -1;
 }
 
-void frmViewSchedule::periodClicked() {
+void frmViewSchedule::periodClicked(int row) {
     if (!m_periods)
         return;
-    const int row = mshSchePeriods->mouseRow();
     if (row == 0)
         return LoadPeriodsGrid();
     if (row < 0 || row > m_periods->periods.size())

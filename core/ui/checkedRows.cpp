@@ -2,6 +2,8 @@
 
 #include "core/ui/grids.h"
 
+#include <memory>
+
 using namespace Qt::StringLiterals;
 
 namespace modGUI_Uti {
@@ -62,6 +64,15 @@ void CheckRowRange(ui::FlexGrid *grid, int column, int row, int anchor) {
     const ui::RedrawOff quiet(*grid);
     for (int each = std::max(1, std::min(row, anchor)); each <= std::max(row, anchor); ++each)
         check(grid, each, column, each == row || !isChecked(grid, each, column));
+}
+
+void chooseByKeys(ui::FlexGrid *grid, const std::function<void(int row)> &choose) {
+    const auto former = std::make_shared<int>(0);
+    QObject::connect(grid, &ui::Widget::keyPressed, grid, [=] { *former = grid->row(); });
+    QObject::connect(grid, &ui::FlexGrid::selChanged, grid, [=] {
+        if (grid->isMovedByKeys() && grid->row() != *former) // others go from column to column
+            choose(grid->row());
+    });
 }
 
 int CollectCheckedRows(const ui::DrawGrid *grid, int column, QList<int> &rows) {

@@ -4,6 +4,8 @@
 #include "platform/ui/FlexGrid.h"
 #include "platform/ui/Form.h"
 
+#include <functional>
+
 namespace modGUI_Uti {
 
 int CountCheckedRows(const ui::FlexGrid *grid, int column);
@@ -14,6 +16,9 @@ void UncheckAllRows(ui::FlexGrid *grid, int column);
 bool ClickCheckRow(ui::FlexGrid *grid, int row, int anchor, int column, int shift);
 // Turns the rows between both; the clicked one is ticked afterwards.
 void CheckRowRange(ui::FlexGrid *grid, int column, int row, int anchor);
+
+// Keys that move a list's highlight choose what they reach, as a press does: commands mean what is seen.
+void chooseByKeys(ui::FlexGrid *grid, const std::function<void(int row)> &choose);
 
 int CollectCheckedRows(const ui::DrawGrid *grid, int column, QList<int> &rows);
 bool AnyRowChecked(const ui::DrawGrid *grid, int column); // whatever is not "0" counts

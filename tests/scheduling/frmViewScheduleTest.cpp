@@ -78,6 +78,21 @@ TEST_F(ViewScheduleTest, OffersWhatTheSelectedOrderAllows) {
     EXPECT_FALSE(orders().contains(u'*'));
 }
 
+// The buttons mean what is seen to be chosen, also after Ctrl was held.
+TEST_F(ViewScheduleTest, KeysChooseOrders) {
+    for (const char *id : {"A", "B", "C"})
+        addOrder(QString::fromLatin1(id), u"IM03"_s, {Scst::Scheduled}, u"WBS='%1'"_s.arg(id[0]));
+    open();
+    mark(u"A"_s);
+    emit list().mousePressed(ui::LeftButton, ui::CtrlKey, 0, 0);
+    hand::key(list(), Qt::Key_Down);
+    EXPECT_EQ(orders(), u"A B* C"_s);
+    hand::key(list(), Qt::Key_End);
+    EXPECT_EQ(orders(), u"A B C*"_s);
+    hand::key(list(), Qt::Key_Home);
+    EXPECT_EQ(orders(), u"A* B C"_s);
+}
+
 TEST_F(ViewScheduleTest, KeepsMarksAndPlaceWhenItReadsAgain) {
     for (int i = 0; i < 60; ++i)
         addOrder(u"O%1"_s.arg(i, 2, 10, QChar(u'0')), u"IM03"_s, {Scst::Scheduled},
