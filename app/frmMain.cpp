@@ -250,7 +250,6 @@ void frmMain::ActivateWindow() {
     // Another window may have chosen the machine.
     if (!m_machine.isEmpty() && (!m_showsMachine || cmbMachId->text().section(u'-', 0, 0) != m_machine))
         SelectProcess(std::exchange(m_machine, {}));
-    SetGraphPeriod();
     RefreshView(true, true, m_chosenKey);
     m_isInUse = true;
 }

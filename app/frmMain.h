@@ -316,8 +316,9 @@ private:
     // --- The tree (frmMain_tree.cpp)
     void LoadTree(const QString &machine);
     void SelectTreeNode(const QString &area, const QString &machine);
+    void followMovedNode();
     void ReselectTreeNode();
-    void treeNodePressed(ui::TreeNode *node);
+    void treeNodePressed(const ui::TreeNode *node);
     void treeNodeOpened(const ui::TreeNode *node);
     void treeReleased(int button, double x, double y);
     void keepOpen(const ui::TreeNode *node, bool open);

@@ -45,7 +45,22 @@ void frmMain::fillTree(const modGUI_Uti::AreaTree &plant) {
     if (std::exchange(m_treeShape, shape) != shape)
         treMain->clear();
     modGUI_Uti::FillAreaTree(treMain, iml1, {.expanded = m_openTreeKeys}, plant);
+    if (!m_treeKey.isEmpty() && !modGUI_Uti::FindTreeNode(treMain, m_treeKey))
+        followMovedNode();
     ReselectTreeNode();
+}
+
+// What was chosen, or an area above it, stands elsewhere now: the trail leads there.
+void frmMain::followMovedNode() {
+    const QString segment = m_treeKey.section(u'|', -1);
+    for (int number = 1; number <= treMain->count(); ++number) {
+        const ui::TreeNode *node = treMain->item(number);
+        if (node->key().section(u'|', -1) != segment)
+            continue;
+        for (const ui::TreeNode *above = node->parent(); above; above = above->parent())
+            keepOpen(above, true);
+        return treeNodePressed(node);
+    }
 }
 
 // The machine's node below that area, when it stands in several.
@@ -84,7 +99,7 @@ void frmMain::keepOpen(const ui::TreeNode *node, bool open) {
         m_openTreeKeys.erase(place);
 }
 
-void frmMain::treeNodePressed(ui::TreeNode *node) {
+void frmMain::treeNodePressed(const ui::TreeNode *node) {
     m_treeKey = node->key();
     QStringList names;
     const bool isMachine = modGUI_Uti::IsMachineNode(node);

@@ -694,6 +694,24 @@ TEST_F(MainWindowTest, RemembersTheTreeAndItsSize) {
     EXPECT_TRUE(hand::waitUntil([&] { return tile(0).width() == width; }));
 }
 
+// A database that keeps silent would hold whoever comes back from another window.
+TEST_F(MainWindowTest, ReadsBesideTheWindowWhenSomebodyComesBack) {
+    const auto questions = [] {
+        return edb().query(u"SHOW SESSION STATUS LIKE 'Questions'"_s)->text(0, 1).toInt();
+    };
+    const auto comeBack = [&] {
+        clockwork::step(120'000); // nothing is kept so long
+        const int before = questions();
+        emit window().activated();
+        return questions() - before - 1;
+    };
+    EXPECT_EQ(comeBack(), 0);
+    open(u"IM01"_s);
+    ASSERT_TRUE(hand::waitUntil([] { return control<ui::ComboBox>("cmbMachId").isVisible(); }));
+    ScreenReader::finish();
+    EXPECT_EQ(comeBack(), 0);
+}
+
 TEST_F(MainWindowTest, KeepsTheChosenNodeOfTheTree) {
     hand::click(control("cmdTreeView"));
     auto &tree = control<ui::Tree>("treMain");
@@ -735,6 +753,17 @@ TEST_F(MainWindowTest, KeepsTheChosenNodeOfTheTree) {
     press(u"MOULD"_s);
     EXPECT_TRUE(isKept(u"MOULD"_s)) << "not the machine of before";
     EXPECT_TRUE(control("cmdPrev").enabled());
+
+    // Also where it has moved to: the trail leads there.
+    const auto leadsThrough = [](const QString &area) {
+        return hand::waitUntil([&] { return control("cmdBreadcrumbs", 1).caption().contains(area); });
+    };
+    EXPECT_TRUE(leadsThrough(u"HALL1"_s));
+    database().run(u"UPDATE z9lili SET Id_Line1='HALL2' WHERE Id_Line2='MOULD'"_s);
+    clockwork::step(5000);
+    emit control("cmdRefresh").clicked();
+    EXPECT_TRUE(leadsThrough(u"HALL2"_s));
+    EXPECT_TRUE(tree.selectedItem() && tree.selectedItem()->tag() == u"MOULD"_s);
 }
 
 using PictureTest = ProgramTest;
