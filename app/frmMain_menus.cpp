@@ -138,7 +138,7 @@ void frmMain::deleteArea() {
     } catch (const RunTimeError &failure) {
         return tell(failure.description());
     }
-    if (VarnekLan::ShowMessage(u"AreaActionConfirm1"_s) != VarnekLan::Yes)
+    if (VarnekLan::ShowMessage(u"AreaActionConfirm1"_s, QString(), targetName()) != VarnekLan::Yes)
         return;
     if (!Line::Delete(m_menuTarget, error))
         tell(error);

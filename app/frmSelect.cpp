@@ -462,7 +462,7 @@ void frmSelect::removeChoice(int slot) {
     if (!choice || !choice->mayBeRemoved || !mayStillConfigure())
         return;
     const QString id = choice->id;
-    if (VarnekLan::ShowMessage(u"DelRelProc"_s) != VarnekLan::Yes)
+    if (VarnekLan::ShowMessage(u"DelRelProc"_s, id + u'-' + choice->description) != VarnekLan::Yes)
         return;
     const ui::WaitCursor wait(this);
     if (m_kind == StateList)

@@ -1,5 +1,6 @@
 #include "config/frmConfComb.h"
 #include "core/common/Evaluator.h"
+#include "core/lang/confirmDeletion.h"
 #include "core/ui/gridBars.h"
 
 using namespace Qt::StringLiterals;
@@ -142,7 +143,7 @@ void frmConfComb::deleteList() {
         VarnekLan::ShowMessage(u"DatabaseAway"_s);
         return;
     }
-    if (VarnekLan::ShowMessage(u"7"_s) != VarnekLan::Yes)
+    if (!VarnekLan::ConfirmsDeletion({id}))
         return;
     QString reason;
     if (!runInTransaction([&] { return Comv::Delete(id, &reason) && Comb::Delete(id, &reason); }, &reason)) {

@@ -5,6 +5,7 @@
 #include "core/db/requireAnswer.h"
 #include "core/db/runInTransaction.h"
 #include "core/lang/VarnekLan.h"
+#include "core/lang/confirmDeletion.h"
 #include "core/ui/gridBars.h"
 #include "data/quality/MeasSet.h"
 #include "data/recordChanges.h"
@@ -149,7 +150,7 @@ void frmConfSPC::deleteProgram() {
     if (!m_measures.isEmpty())
         return void(VarnekLan::ShowMessage(u"DELREFERENCE"_s, VarnekLan::TranslateText(u"EProgram"_s),
                                            VarnekLan::TranslateText(u"Measures"_s)));
-    if (VarnekLan::ShowMessage(u"AskConfirmDel"_s) == VarnekLan::Yes && store([&](QString &reason) {
+    if (VarnekLan::ConfirmsDeletion({program.Id_Prog() + u'-' + program.Desc}) && store([&](QString &reason) {
             return stillHolds(record::holdAsRead(program).has_value(), reason) &&
                    removeProgram(program, reason);
         }))
@@ -212,7 +213,7 @@ bool frmConfSPC::mayDrop(const Meas &measure, bool asksAnyway) const {
     if (versions == 1 && samples->text(0, 0) != u"0")
         return VarnekLan::ShowMessage(u"MeasureHasSamples"_s, measure.Id_Meas(), samples->text(0, 0)) ==
                VarnekLan::Yes;
-    return !asksAnyway || VarnekLan::ShowMessage(u"AskConfirmDel"_s) == VarnekLan::Yes;
+    return !asksAnyway || VarnekLan::ConfirmsDeletion({measure.Id_Meas() + u'-' + measure.Desc});
 }
 
 void frmConfSPC::modifyMeasure() {

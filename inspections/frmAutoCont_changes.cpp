@@ -9,6 +9,7 @@
 #include "core/common/modCommon.h"
 #include "core/lang/MessageWindow.h"
 #include "core/lang/VarnekLan.h"
+#include "core/lang/confirmDeletion.h"
 #include "core/localstore/VarnecPDB.h"
 #include "core/system/ScopeGuard.h"
 #include "core/ui/grids.h"
@@ -17,6 +18,7 @@
 #include "data/record/Tstu.h"
 #include "data/record/presentStamp.h"
 #include "data/recordChanges.h"
+#include "data/recordTexts.h"
 #include "inspections/frmAutoCont.h"
 #include "platform/ui/secondPress.h"
 #include "production/frmTimeSheet.h"
@@ -339,7 +341,12 @@ void frmAutoCont::deleteMarked() {
         VarnekLan::ShowMessage(u"SelectInGrid"_s);
         return;
     }
-    if (!areLive(rows) || VarnekLan::ShowMessage(u"AskConfirmDelPlural"_s) != VarnekLan::Yes)
+    QStringList names;
+    for (const int row : std::as_const(rows)) {
+        names << u"%1  %2  %3"_s.arg(listed(row).task->Id, mshAuto->cellText(row, NameColumn),
+                                     modMain::DateWithMidnight(listed(row).due()));
+    }
+    if (!areLive(rows) || !VarnekLan::ConfirmsDeletion(names))
         return;
     m_fields.ClearFieldsModified();
     std::reverse(rows.begin(), rows.end());

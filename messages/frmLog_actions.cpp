@@ -6,8 +6,10 @@
 #include "core/common/VarnekUtiCommon.h"
 #include "core/db/requireAnswer.h"
 #include "core/lang/VarnekLan.h"
+#include "core/lang/confirmDeletion.h"
 #include "core/system/ProgramState.h"
 #include "data/recordChanges.h"
+#include "data/recordTexts.h"
 #include "messages/frmLog.h"
 #include "platform/ui/secondPress.h"
 
@@ -170,8 +172,11 @@ void frmLog::remove() {
         VarnekLan::ShowMessage(u"PleaseSelectItem"_s);
         return;
     }
-    if (VarnekLan::ShowMessage(rows.size() > 1 ? u"AskConfirmDelPlural"_s : u"AskConfirmDel"_s) !=
-        VarnekLan::Yes)
+    QStringList names;
+    for (const int row : rows)
+        names << modMain::DateWithMidnight(m_messages[row - 1].DateTime) + u"  "_s +
+                     m_messages[row - 1].Subject;
+    if (!VarnekLan::ConfirmsDeletion(names))
         return;
     const ui::WaitCursor wait(this);
     int row = rows.last();

@@ -1,8 +1,11 @@
 // Deletes the selected productions.
+#include "core/common/modCommon.h"
 #include "core/db/requireAnswer.h"
 #include "core/lang/VarnekLan.h"
+#include "core/lang/confirmDeletion.h"
 #include "data/machine/Macs.h"
 #include "data/record/productionRegistration_steps.h"
+#include "data/recordTexts.h"
 #include "production/frmTimeProduct.h"
 #include "production/productionChange.h"
 
@@ -14,7 +17,11 @@ void frmTimeProduct::deleteSelected() {
         VarnekLan::ShowMessage(chkMultiselect->isTicked() ? u"NeedRow"_s : u"NeedRowOnly1"_s);
         return;
     }
-    if (VarnekLan::ShowMessage(u"AskConfirmDelPlural"_s) != VarnekLan::Yes)
+    QStringList names;
+    for (const ListedProduction &record : records)
+        names << u"%1  %2  %3"_s.arg(modMain::DateWithMidnight(record.DateTime()), record.Id_Prod,
+                                     modCommon::FormatNumberText(record.Qt));
+    if (!VarnekLan::ConfirmsDeletion(names))
         return;
 
     readRules();

@@ -6,14 +6,17 @@
 #include "core/db/keyRange.h"
 #include "core/db/requireAnswer.h"
 #include "core/lang/VarnekLan.h"
+#include "core/lang/confirmDeletion.h"
 #include "core/system/ProgramState.h"
 #include "core/system/ScopeGuard.h"
 #include "core/ui/gridBars.h"
 #include "data/machine/Macs.h"
+#include "data/machine/Tius.h"
 #include "data/people/Pers.h"
 #include "data/people/rights.h"
 #include "data/realTime.h"
 #include "data/record/Regi.h"
+#include "data/recordTexts.h"
 #include "production/CheckIn.h"
 #include "production/frmTimeSheet.h"
 #include "scheduling/scheduleFields.h"
@@ -277,7 +280,9 @@ bool frmTimeSheet::deleteSelected() {
         return false;
     return exclusively([&] {
         CheckIn checkIn;
-        if (!checkIn.ask(StrId_Process) || VarnekLan::ShowMessage(u"AskConfirmDel"_s) != VarnekLan::Yes)
+        const QString name = u"%1-%2  %3"_s.arg(period->Id_TU, Tius::GetDescription(period->Id_TU),
+                                                modMain::DateWithMidnight(period->StartTime()));
+        if (!checkIn.ask(StrId_Process) || !VarnekLan::ConfirmsDeletion({name}))
             return false;
         const ui::WaitCursor wait(this);
         const auto stored = checkIn.apply() ? unchanged(*period) : std::nullopt;

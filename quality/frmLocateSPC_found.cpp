@@ -3,13 +3,16 @@
 #include "app/gridColors.h"
 #include "app/periodEntries.h"
 #include "app/recordLinks.h"
+#include "core/common/modCommon.h"
 #include "core/db/requireAnswer.h"
 #include "core/db/runInTransaction.h"
+#include "core/lang/confirmDeletion.h"
 #include "core/ui/gridBars.h"
 #include "data/people/Pers.h"
 #include "data/quality/MeasSet.h"
 #include "data/record/Regi.h"
 #include "data/recordChanges.h"
+#include "data/recordTexts.h"
 #include "platform/regional.h"
 #include "quality/SampleSheet.h"
 #include "quality/frmLocateSPC.h"
@@ -198,8 +201,14 @@ void frmLocateSPC::markRow() {
 
 // Those that can't be deleted stay, with their mark.
 void frmLocateSPC::deleteMarked() {
-    if (std::ranges::none_of(m_values, &Listed::isMarked) ||
-        VarnekLan::ShowMessage(u"AskConfirmDelPlural"_s) != VarnekLan::Yes)
+    QStringList names;
+    for (const Listed &value : std::as_const(m_values)) {
+        if (value.isMarked)
+            names << u"%1-%2  %3  %4"_s.arg(value.part(2), value.part(3),
+                                            modMain::DateWithMidnight(value.part(4)),
+                                            modCommon::FormatNumberText(double(value.Value)));
+    }
+    if (names.isEmpty() || !VarnekLan::ConfirmsDeletion(names))
         return;
     const ui::WaitCursor wait(this);
     bool isRefused = false, isChanged = false;

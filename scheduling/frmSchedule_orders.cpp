@@ -1,5 +1,6 @@
 // Orders that the planner makes, changes and deletes: what list, chart and pending changes know of them.
 #include "core/lang/VarnekLan.h"
+#include "core/lang/confirmDeletion.h"
 #include "core/localstore/VarnecPDB.h"
 #include "core/system/ProgramState.h"
 #include "core/system/ScopeGuard.h"
@@ -247,8 +248,10 @@ void frmSchedule::deleteSelected() {
         VarnekLan::ShowMessage(u"SelectInGrid"_s);
         return;
     }
-    if (VarnekLan::ShowMessage(rows.size() == 1 ? u"AskConfirmDel"_s : u"AskConfirmDelPlural"_s) !=
-        VarnekLan::Yes)
+    QStringList names;
+    for (const int row : rows)
+        names << m_orders.order(row).OrderId + u"  "_s + m_orders.order(row).Id_Prod;
+    if (!VarnekLan::ConfirmsDeletion(names))
         return;
     const ScopedValue changing(m_isChanging, true);
     for (auto row = rows.rbegin(); row != rows.rend(); ++row) {

@@ -177,13 +177,13 @@ bool frmSchedule::runOn(const ui::TreeNode *node, TreeAction action, int baselin
             return false;
         }
     }
+    const QString table = isMachine ? u"Mach"_s : u"Line"_s;
+    const QString name = id + u'-' + VarnecPDB::LookupFieldValue(table, u"Id="_s + id, u"Desc"_s);
     if (VarnekLan::ShowMessage(numbered(isMachine ? "ProcessActionConfirm" : "AreaActionConfirm", action),
-                               QString::number(baseline)) != VarnekLan::Yes)
+                               QString::number(baseline), name) != VarnekLan::Yes)
         return false;
     std::optional<modMain::Choice> persons;
     if (action == AuthorizePersons) {
-        const QString table = isMachine ? u"Mach"_s : u"Line"_s;
-        const QString name = id + u'-' + VarnecPDB::LookupFieldValue(table, u"Id="_s + id, u"Desc"_s);
         persons = askPersons(scope, VarnekLan::GetMessageText(isMachine ? u"AuthorizePersonnelProcess"_s
                                                                         : u"AuthorizePersonnelArea"_s,
                                                               name));

@@ -351,7 +351,20 @@ TEST_F(TimeSheetTest, PeriodsAreInsertedDividedAndDeleted) {
     EXPECT_EQ(grid().cellText(grid().row(), 4), u"09:00:00"_s);
     press(u"cmdDelete"_s);
     EXPECT_EQ(told.size(), 1); // the question
+    EXPECT_TRUE(told.value(0).contains(u"\nFAI-"_s)) << told.value(0).toStdString();
     EXPECT_TRUE(periods().endsWith(u"0800 SET 0830, 0830 PRO -"_s)) << periods().toStdString();
+}
+
+// The buttons mean what is seen to be chosen.
+TEST_F(TimeSheetTest, KeysChoosePeriods) {
+    sheet.ShowIt({.machine = u"IM03"_s});
+    hand::key(grid(), Qt::Key_End);
+    EXPECT_EQ(text(u"txtStartTime"_s), u"07:20:00"_s);
+    hand::key(grid(), Qt::Key_Home);
+    EXPECT_EQ(text(u"txtStartTime"_s), u"05:30:00"_s);
+    control<ui::TextBox>(u"txtStartTime"_s).setText(u"05:40:00"_s);
+    hand::key(grid(), Qt::Key_Right);
+    EXPECT_EQ(text(u"txtStartTime"_s), u"05:40:00"_s) << "the same one: what was typed stays";
 }
 
 TEST_F(TimeSheetTest, AStateLaunchesItsInspections) {
