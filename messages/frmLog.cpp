@@ -8,6 +8,7 @@
 #include "core/db/requireAnswer.h"
 #include "core/lang/VarnekLan.h"
 #include "core/system/ProgramState.h"
+#include "core/ui/Visited.h"
 #include "core/ui/formSize.h"
 #include "core/ui/forms.h"
 #include "core/ui/modTooltips.h"
@@ -53,6 +54,12 @@ void frmLog::plugIn() {
                                            return window.ShowIn(id, {}, owner) ? &window : nullptr;
                                        }};
     Regi::windows.openViewer = [](const QString &id) { return the<frmLog>().ShowIn(id, {}, activeScreen()); };
+    // Also while it is answered, or what it is about is open.
+    Regi::windows.isBeingRead = [](const QString &id) {
+        const auto *window = qobject_cast<frmLog *>(ui::findForm(u"frmLog"_s));
+        const Regi *message = window ? window->current() : nullptr;
+        return message && message->Id == id && (window->visible() || visited().leadsTo(window));
+    };
 }
 
 void frmLog::describe() {

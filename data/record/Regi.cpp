@@ -152,8 +152,10 @@ QList<Regi> Regi::GetPopUpRecords(bool alsoForUsers) {
                             .where = u"PopUp<>0 AND Viewed='' AND "_s + addressedHere(alsoForUsers) +
                                      u" AND DateTime>="_s + sqlText(VarnekUtiCommon::DateToStamp(oldest)),
                             .orderBy = u"Created DESC"_s});
-    messages.removeIf(
-        [&](const Regi &message) { return windows.snoozedUntil && windows.snoozedUntil(message.Id) > now; });
+    messages.removeIf([&](const Regi &message) {
+        return (windows.snoozedUntil && windows.snoozedUntil(message.Id) > now) ||
+               (windows.isBeingRead && windows.isBeingRead(message.Id));
+    });
     return messages;
 }
 

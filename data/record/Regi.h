@@ -116,6 +116,7 @@ struct Regi {
     struct Windows {
         std::function<bool(const QString &id)> openViewer;
         std::function<QString(const QString &id)> snoozedUntil; // stamp; empty: not snoozed
+        std::function<bool(const QString &id)> isBeingRead;     // in the register, which no pop-up covers
     };
     static Windows windows;
 };

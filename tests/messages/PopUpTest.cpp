@@ -2,6 +2,7 @@
 #include "core/common/Regional.h"
 #include "core/common/VarnekUtiCommon.h"
 #include "data/record/popUpWindow.h"
+#include "messages/frmLog.h"
 #include "messages/frmPopUp.h"
 #include "platform/ui/Dialogs.h"
 #include "tests/app/ProgramTest.h"
@@ -166,6 +167,22 @@ TEST_F(PopUpTest, EndsTheSubscriptionThatToldOfTheStop) {
     add(u"a"_s, u"SUBS7"_s);
     press("cmdViewed");
     EXPECT_EQ(database().run(u"SELECT Id FROM z9subs WHERE Attended<>''"_s).trimmed(), u"7"_s);
+}
+
+// Nothing covers a message while it is read; who leaves it unread is told of it again.
+TEST_F(PopUpTest, StaysAwayFromWhatIsReadInTheRegister) {
+    add(u"m"_s);
+    window().hide();
+    auto &reader = the<frmLog>();
+    ASSERT_TRUE(reader.ShowIn(u"m"_s, {}, &screen));
+    modPr::ShowPopUpWindow(true);
+    EXPECT_FALSE(window().visible());
+    add(u"n"_s);
+    EXPECT_EQ(listed(), u"N all"_s);
+    window().hide();
+    emit hand::control<TarskButton>(reader, u"cmdClose"_s).clicked();
+    modPr::ShowPopUpWindow(true);
+    EXPECT_EQ(listed(), u"Nm some"_s);
 }
 
 // A question must not stand behind a window that takes no press meanwhile.
