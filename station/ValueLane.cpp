@@ -67,6 +67,7 @@ private:
         QDateTime begin;
         QDateTime end;
         double value = 0;
+        double standard = 0; // what it is measured by
         int colorRole = modCommon::BLUE;
     };
 
@@ -83,20 +84,22 @@ private:
     bool fits(const QString &text, double width) const { return widthOf(text) < width; }
     void scaleTo(double highest);
     QList<Column> columns() const;
+    machineFigures::Record madeIn(const Column &part) const;
+    Targets targetsOf(const QString &product);
 
     void drawAxes();
     void drawStates();
     void drawProducts();
     void drawLegend(const QList<std::pair<QString, QString>> &entries);
     void drawPath();
-    void drawColumns(const QList<Column> &columns, double standard, const QString &title);
+    void drawColumns(const QList<Column> &columns, const QString &title);
     void drawSpeed();
     void drawOee();
     void drawConsumption();
 
     const HttpRequest &m_request;
     Mach m_machine;
-    Targets m_targets;
+    QHash<QString, Targets> m_targets; // by product
     QString m_language;
     Colors m_colors;
     QDateTime m_from;
@@ -142,7 +145,6 @@ Chart::Chart(const HttpRequest &request) : m_request(request), m_colors(themeOf(
     m_plot = {4.5 * m_em, 2 * m_em, width - 5.5 * m_em, height - 8.5 * m_em};
     if (!machineFigures::load(request[u"process"_s], m_machine) || m_from >= m_to || !m_plot.isValid())
         return;
-    m_targets = machineFigures::targetsOf(m_machine, m_machine.State.Id_Prod);
     for (const Tius &timeUsage : record::load<Tius>({.table = u"TiUs"_s})) {
         m_timeUsages.insert(timeUsage.Id, timeUsage);
         m_types.insert(timeUsage.Id, timeUsage.TUType);
@@ -384,10 +386,35 @@ QList<Chart::Column> Chart::columns() const {
     return parts;
 }
 
-void Chart::drawColumns(const QList<Column> &columns, double standard, const QString &title) {
-    double highest = standard;
+// What the machine made most of the time: a part is measured by the limits and the standard of that.
+machineFigures::Record Chart::madeIn(const Column &part) const {
+    const machineFigures::Record *longest = nullptr;
+    QHash<QString, qint64> seconds;
+    QDateTime since = part.begin;
+    for (auto record = std::ranges::upper_bound(m_records, part.begin, {}, &machineFigures::Record::when);
+         record != m_records.end() && since < part.end; ++record) {
+        if (!record->isGood)
+            continue;
+        const QDateTime until = std::min(record->when, part.end);
+        seconds[record->product] += since.secsTo(until);
+        if (!longest || seconds[record->product] >= seconds[longest->product])
+            longest = &*record;
+        since = until;
+    }
+    return longest ? *longest : machineFigures::Record();
+}
+
+Targets Chart::targetsOf(const QString &product) {
+    auto known = m_targets.constFind(product);
+    if (known == m_targets.cend())
+        known = m_targets.insert(product, machineFigures::targetsOf(m_machine, product));
+    return *known;
+}
+
+void Chart::drawColumns(const QList<Column> &columns, const QString &title) {
+    double highest = 0;
     for (const Column &column : columns)
-        highest = std::max(highest, column.value);
+        highest = std::max({highest, column.value, column.standard});
     scaleTo(highest);
     drawAxes();
     for (const Column &column : columns) {
@@ -397,8 +424,12 @@ void Chart::drawColumns(const QList<Column> &columns, double standard, const QSt
             m_text.box(m_colors.role(column.colorRole), box);
     }
     QList<std::pair<QString, QString>> legend{{m_colors.role(modCommon::BLUE), title}};
-    if (standard > 0) {
-        m_text.line(m_colors.ink(), 2, {{m_plot.left(), y(standard)}, {m_plot.right(), y(standard)}});
+    if (const double standard = columns.isEmpty() ? 0 : columns.last().standard; standard > 0) {
+        QList<QPointF> steps;
+        for (const Column &column : columns)
+            steps << QPointF(x(column.begin), y(column.standard))
+                  << QPointF(x(column.end), y(column.standard));
+        m_text.line(m_colors.ink(), 2, steps << QPointF(m_plot.right(), y(standard)));
         legend = {{m_colors.ink(),
                    title + u": "_s + word("PathControlTarget") + u' ' + localform::glanceText(standard)}};
     }
@@ -412,25 +443,29 @@ int roleFor(double value, double yellow, double green) {
 // While the machine works: its limits are those of the performance, and the stops stand below.
 void Chart::drawSpeed() {
     constexpr double hour = 3600;
-    const double standard = machineFigures::Standard(m_machine).piecesIn(hour);
     QList<Column> parts = columns();
     for (Column &part : parts) {
         const auto figures = machineFigures::of(m_periods, m_types, m_records, part.begin, part.end);
+        const machineFigures::Record made = madeIn(part);
+        const Targets targets = targetsOf(made.product);
         part.value = figures.speed;
-        part.colorRole = roleFor(100 * figures.performance, m_targets.y1, m_targets.G1);
+        part.standard = modCommon::SafeDivide(hour, made.secondsPerPiece);
+        part.colorRole = roleFor(100 * figures.performance, targets.y1, targets.G1);
     }
-    drawColumns(parts, standard, word("Speed") + u" (1/h)"_s);
+    drawColumns(parts, word("Speed") + u" (1/h)"_s);
 }
 
 void Chart::drawOee() {
     constexpr double percent = 100;
-    const double green = m_targets.green().OEE, yellow = m_targets.yellow().OEE;
     QList<Column> parts = columns();
     for (Column &part : parts) {
+        const machineFigures::Record made = madeIn(part);
+        const Targets targets = targetsOf(made.product);
         part.value = percent * machineFigures::of(m_periods, m_types, m_records, part.begin, part.end).oee();
-        part.colorRole = roleFor(part.value, yellow, green);
+        part.standard = targets.green().OEE;
+        part.colorRole = roleFor(part.value, targets.yellow().OEE, part.standard);
     }
-    drawColumns(parts, green, word("PathControlOEE") + u" (%)"_s);
+    drawColumns(parts, word("PathControlOEE") + u" (%)"_s);
 }
 
 // One kind, or what all kinds come to.
@@ -454,7 +489,7 @@ void Chart::drawConsumption() {
                 part.value += rows->text(row, 1).toDouble() * (factor > 0 ? factor : 1);
         }
     }
-    drawColumns(parts, 0, word("Consumption") + (type.isEmpty() ? QString() : u": "_s + type));
+    drawColumns(parts, word("Consumption") + (type.isEmpty() ? QString() : u": "_s + type));
 }
 
 } // namespace

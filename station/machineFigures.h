@@ -81,7 +81,6 @@ struct Standard {
     explicit Standard(const Mach &machine); // of the present product
     double cycleT = 0;                      // seconds for
     double cycleQ = 0;                      // so many pieces
-    double piecesIn(double seconds) const { return cycleT > 0 ? seconds * cycleQ / cycleT : 0; }
 };
 // What the machine could have made, with the standards of what it made then.
 struct Possible {

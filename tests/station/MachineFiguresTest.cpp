@@ -102,7 +102,8 @@ TEST_F(MachineFiguresTest, TheOrderAtWorkTellsWhatIsPossible) {
         u"INSERT INTO z9macs (Id,Id_TU_Prod,Id_Prod,CycleT,CycleQ) VALUES ('M1','PRO','A',10,1)"_s);
     const auto inFiveMinutes = [this] {
         EXPECT_TRUE(machineFigures::load(u"M1"_s, machine));
-        return std::round(machineFigures::Standard(machine).piecesIn(300));
+        const machineFigures::Standard standard(machine);
+        return std::round(300 * standard.cycleQ / standard.cycleT);
     };
     EXPECT_EQ(inFiveMinutes(), 30);
     database().run(

@@ -80,6 +80,26 @@ TEST_F(WebPagesTest, DrawsChartsOfAMachine) {
                     .contains(u"fillText('"_s + modCommon::LookupLangText(u"NoData"_s, u"en"_s) + u"',"_s));
 }
 
+// What the machine makes now has limits of its own, which don't judge the pieces of before.
+TEST_F(WebPagesTest, MeasuresEachTimeByWhatWasMadeThen) {
+    const QString day = database().run(u"SELECT DATE_FORMAT(NOW() - INTERVAL 1 DAY,'%Y%m%d')"_s).trimmed();
+    const auto charts = [&] {
+        QString both;
+        for (const char *view : {"1", "6"})
+            both += get(u"/tarskZ9/rep/"
+                        u"repproductionpath.php?company_id=0000000001&user_id=ADMIN&process=IM01&width=700&"
+                        "height=400&device_id=TERM1&period_from=%1000000&period_to=%1235959&path_id=%2"_s.arg(
+                            day, QLatin1String(view)))
+                        .text();
+        return both;
+    };
+    database().run(u"INSERT INTO z9prod (Id,ProdType) VALUES ('NEXT',0);"
+                   "INSERT INTO z9mapr (Id,Y0,Y1,Y2,G0,G1,G2) VALUES ('IM01-NEXT',1,1,1,2,2,2)"_s);
+    const QString before = charts();
+    database().run(u"UPDATE z9macs SET Id_Prod='NEXT',CycleT=1 WHERE Id='IM01'"_s);
+    EXPECT_EQ(charts(), before);
+}
+
 // Each is too short to be seen, but together they are what the machine did in that hour.
 TEST_F(WebPagesTest, DrawsManyShortStops) {
     database().run(
