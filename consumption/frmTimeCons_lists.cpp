@@ -31,11 +31,10 @@ QString modifiedText(const Record &record) {
     return modMain::DateWithMidnight(record.Modified);
 }
 
-// The one from before the period is not judged.
 QString rateText(const JudgedConsumption &entry) {
     constexpr int digits = 3; // of what is very little
     const float rate = entry.ConsRate;
-    if (entry.IsPrevious)
+    if (!entry.isRateKnown)
         return {};
     return modCommon::FormatNumberText(std::abs(rate) < 0.001F ? QString::number(rate, 'g', digits).toFloat()
                                                                : rate);

@@ -79,7 +79,7 @@ ConsGraph LoadConsRates(const ConsumptionPeriod &period) {
     const ConsAndLimits found = LoadConsAndLimits(period);
     ConsGraph graph{.from = period.from, .to = period.to, .unit = found.unit + found.perUnit()};
     for (const JudgedConsumption &record : found.records) {
-        if (!record.IsPrevious)
+        if (record.isRateKnown)
             graph.values.append({record.GetDate(), record.ConsRate});
     }
     if (!std::ranges::all_of(found.limits, &ConsLimits::IsDefault))

@@ -342,6 +342,7 @@ ConsAndLimits LoadConsAndLimits(ConsumptionPeriod period) {
         } else if (found.isPerPiece && record.pieces != 0) {
             record.target = record.limits.Targ1 * record.pieces;
         }
+        record.isRateKnown = record.target || (seconds == 0 && !found.isPerPiece);
         found.records << record;
     }
     if (found.isPerPiece)
@@ -354,10 +355,10 @@ ConsAndLimits LoadConsAndLimits(ConsumptionPeriod period) {
 int ConsColorRole(const JudgedConsumption &record) {
     constexpr int plain = 21;
     const ConsLimits &limits = record.limits;
-    return limits.IsDefault()               ? plain
-           : record.ConsRate > limits.Targ2 ? int(modCommon::RED)
-           : record.ConsRate > limits.Targ1 ? int(modCommon::YELLOW)
-                                            : int(modCommon::GREEN);
+    return limits.IsDefault() || !record.isRateKnown ? plain
+           : record.ConsRate > limits.Targ2          ? int(modCommon::RED)
+           : record.ConsRate > limits.Targ1          ? int(modCommon::YELLOW)
+                                                     : int(modCommon::GREEN);
 }
 
 } // namespace modCons

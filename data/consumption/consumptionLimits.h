@@ -13,6 +13,8 @@ struct JudgedConsumption : RecordedConsumption {
     ConsLimits limits;
     // What it would have been with a rate at the first target; nothing while nobody knows the time or pieces.
     std::optional<double> target;
+    // The quantity of a person's first record is no rate: nobody knows in which time it was consumed.
+    bool isRateKnown = false;
 };
 struct ConsAndLimits {
     QList<JudgedConsumption> records;

@@ -58,7 +58,8 @@ TEST_F(ConsumptionLimitsTest, RatesAreThoseOfTheLimitsTime) {
         EXPECT_EQ(std::pair(record.limits.Targ1, record.limits.Targ2), std::pair(15.F, 20.F));
         roles << modCons::ConsColorRole(record);
     }
-    EXPECT_EQ(roles, QList<int>({modCommon::GREEN, modCommon::GREEN, modCommon::YELLOW, modCommon::RED}));
+    constexpr int notJudged = 21; // nobody knows since when the first one was consumed
+    EXPECT_EQ(roles, QList<int>({notJudged, modCommon::GREEN, modCommon::YELLOW, modCommon::RED}));
     EXPECT_EQ(found.unit + found.perUnit(), u"kWh/h"_s);
     EXPECT_EQ(found.limits.size(), 1);
 
