@@ -200,21 +200,24 @@ void frmLocate::fillMachines() {
     m_machineIds.clear();
     for (const QString &row : rows)
         m_machineIds << row.section(u'\t', 0, 0);
-    const QString chosen = m_machine;
+    const QSignalBlocker quiet(cmbMachine);
     cmbMachine->clear();
     cmbMachine->addItem(VarnekLan::TranslateText(u"All"_s));
     VarnekUti::FillListFromRows(rows, cmbMachine);
     // One that the person has no list entry for is searched all the same.
-    cmbMachine->setListIndex(chosen.isEmpty() ? 0 : int(m_machineIds.indexOf(chosen)) + 1);
-    if (!chosen.isEmpty() && cmbMachine->listIndex() == 0)
-        cmbMachine->setListIndex(-1);
-    m_machine = chosen;
+    const auto place = int(m_machineIds.indexOf(m_machine));
+    cmbMachine->setListIndex(m_machine.isEmpty() ? 0 : place < 0 ? -1 : place + 1);
+    followMachine();
 }
 
 void frmLocate::machineChanged() {
     m_machine = m_machineIds.value(cmbMachine->listIndex() - 1);
     if (!m_machine.isEmpty())
         m_machineList.clear();
+    followMachine();
+}
+
+void frmLocate::followMachine() {
     prepareFields();
     fillConsumptionTypes();
     m_path.Reset();

@@ -41,6 +41,7 @@ private:
     void fillMachines();
     View view() const { return m_views.value(cmbGrdType->listIndex(), Data); }
     void machineChanged();
+    void followMachine();
     bool isChart() const { return view() < Data; }
     void viewChanged();
     void placeResults();

@@ -131,6 +131,16 @@ TEST_F(LocateTest, NarrowsDownByUserDefinedFields) {
     EXPECT_LT(count("mshTimeUsages"), stored(u"tstu"_s, u"MachDate LIKE 'IM03%'"_s));
     EXPECT_EQ(search(u"5%0"_s), 0);
     EXPECT_EQ(count("mshTimeUsages"), 0);
+
+    // Whoever comes by a link may be offered other machines only.
+    Pers assembler;
+    assembler.LoadById(u"DCLARK"_s);
+    SetCurrentPerson(assembler);
+    for (int time = 0; time < 2; ++time) {
+        open(u"IM03"_s, u"45"_s);
+        EXPECT_EQ(control<ui::ComboBox>("cmbMachine").listIndex(), -1);
+        EXPECT_TRUE(control<ui::TextBox>("txtF").visible()) << time;
+    }
 }
 
 TEST_F(LocateTest, WhatHasGoneToHistoryIsFoundToo) {
