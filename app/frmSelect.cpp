@@ -98,6 +98,7 @@ void frmSelect::connectControls() {
             txtSel, {.operation = FilterSelection, .fieldName = VarnekLan::TranslateText(u"lblFilter"_s)});
     });
     connect(this, &ui::Form::activated, this, &frmSelect::drawPage); // the colours may have changed
+    connect(this, &ui::Form::resized, this, &frmSelect::drawPage);
     setKeyPreview(true);
     connect(this, &ui::Widget::keyPressed, this, &frmSelect::keyDown);
 }

@@ -68,6 +68,7 @@ layout::Item fieldsList(FieldsPanel &panel) {
 
 FieldsPanel::FieldsPanel(ui::Form *form) : QObject(form) {
     connect(form, &ui::Form::activated, this, &FieldsPanel::takeTurn);
+    connect(form, &ui::Form::resized, this, &FieldsPanel::placeBox);
 }
 
 // The program works on one set at a time.

@@ -81,6 +81,7 @@ void frmStock::connectControls() {
     connect(grdStock, &ui::Widget::clicked, this, [this] { ShowCellEditor(true); });
     connect(grdStock, &ui::GridBase::scrolled, this, &frmStock::placeEditor);
     connect(grdStock, &ui::GridBase::extentChanged, this, &frmStock::placeEditor);
+    connect(this, &ui::Form::resized, this, &frmStock::placeEditor);
     connect(txtCell, &ui::TextBox::changed, this, &frmStock::typed);
     connect(txtCell, &ui::Widget::lostFocus, this, &frmStock::showAmount); // in place of a refused one
     // Nothing typed is lost: the figures only look otherwise.

@@ -60,12 +60,16 @@ void Gantt::Initialize(ui::Form *form, ui::GanttChart *chart, ui::ComboBox *resu
                        int unitScale) {
     if (chart->columnCount() == 0)
         GanttColumnsInitialize(chart, moveAndResize, unitScale);
-    QObject::disconnect(chart, &GanttChart::histogramRect, results,
-                        nullptr); // the window opens again and again
+    // The window opens again and again.
+    QObject::disconnect(chart, &GanttChart::histogramRect, results, nullptr);
+    QObject::disconnect(form, &ui::Form::resized, results, nullptr);
+    const auto place = std::make_shared<QRectF>();
     QObject::connect(chart, &GanttChart::histogramRect, results,
                      [=](double left, double top, double width, double height) {
-                         placeResults(chart, results, {left, top, width, height});
+                         *place = {left, top, width, height};
+                         placeResults(chart, results, *place);
                      });
+    QObject::connect(form, &ui::Form::resized, results, [=] { placeResults(chart, results, *place); });
     chart->showLoad(true);
     form->repaintNow();
 }

@@ -311,6 +311,7 @@ void GanttChart::changeEvent(QEvent *event) {
         m_top *= m_scaledUnit / former;
         measureColumns();
         keepInside();
+        tellLoadPlace();
     }
     Widget::changeEvent(event);
 }

@@ -77,6 +77,35 @@ TEST(AllWindows, OpenAgainInTheLanguageOfTheNextPerson) {
     }
 }
 
+TEST(AllWindows, LookAsBeforeWhenTheyWereLargerForAWhile) {
+    connectWindows();
+    const auto placesOf = [](const ui::Form &form) {
+        QMap<QString, QRect> places;
+        for (const ui::Control *control : form.controls()) {
+            if (const auto *widget = dynamic_cast<const ui::Widget *>(control); widget && widget->visible())
+                places.insert(widget->name() + QString::number(widget->index()), widget->geometry());
+        }
+        return places;
+    };
+    for (const WindowEntry &entry : allWindows()) {
+        if (!entry.showAgain || entry.name.contains(u'.')) // another state of the same window
+            continue;
+        useTexts();
+        program().device.Resize = 5;
+        const std::unique_ptr<ui::Form> window = entry.make();
+        window->showModeless();
+        QCoreApplication::processEvents();
+        const auto before = placesOf(*window);
+        const QSize size = window->size();
+        for (const QSize &now : {size + QSize(300, 200), size}) {
+            window->resize(now);
+            QCoreApplication::processEvents();
+        }
+        EXPECT_EQ(placesOf(*window), before) << entry.name.toStdString();
+        resetProgram();
+    }
+}
+
 TEST(WindowFaults, FindsCutTitlesOfLists) {
     ui::Form form(u"frmTest"_s);
     ui::FlexGrid *mshList = nullptr;
