@@ -4,6 +4,7 @@
 #include "core/db/requireAnswer.h"
 #include "data/order/Scst.h"
 #include "data/order/plannedCrews.h"
+#include "data/realTime.h"
 #include "data/record/Tstu.h"
 #include "data/recordChanges.h"
 
@@ -18,12 +19,18 @@ struct Gap {
     QString end;
 };
 
+// Behind the last planned production every hour counts, as for estimates.
 QList<Gap> gapsOf(const QString &machine) {
-    const QString row = Tstu::MachGetNotProductiveIntervals({machine}).value(0);
-    requireAnswer();
     QList<Gap> gaps;
-    for (const QString &gap : row.mid(machine.size() + 1).split(u'\t', Qt::SkipEmptyParts))
-        gaps << Gap{gap.section(u'|', 1, 1), gap.section(u'|', 2, 2)};
+    const QString now = VarnekUtiCommon::GetNowStamp();
+    QString closed = now;
+    for (const Tstu::Interval &open : Tstu::MachGetStatusIntervals(QLatin1String(Tstu::Planned), machine, now,
+                                                                   realTime::after(now), Tstu::Productive)) {
+        if (closed < open.start)
+            gaps << Gap{closed, open.start};
+        closed = std::max(closed, open.finish);
+    }
+    requireAnswer();
     return gaps;
 }
 

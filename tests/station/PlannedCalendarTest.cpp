@@ -69,4 +69,10 @@ TEST_F(PlannedCalendarTest, OrdersEndWhenTheirWorkIsDone) {
     EXPECT_EQ(ends(), u"20240522100000\n20240520090000\n20240522100000\nM120240522100000\n"_s);
     database().run(u"INSERT INTO z9shie (Id_Shift,DateMach) VALUES ('DAY','20240522')"_s);
     EXPECT_EQ(ends(), u"20240523100000\n20240520090000\n20240522100000\nM120240523100000\n"_s);
+
+    // Behind the calendar every hour counts, until it reaches so far.
+    database().run(u"DELETE FROM z9sche;INSERT INTO z9sche (Id,MachDate,Status,EstiDateTime) VALUES "
+                   "('D','M120240822080000',1,'20240822120000')"_s);
+    clockwork::freezeAt(VarnekUtiCommon::StampToDate(u"20240527070000"_s));
+    EXPECT_EQ(ends().section(u'\n', 0, 0), u"20240822120000"_s);
 }
