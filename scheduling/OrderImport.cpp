@@ -108,6 +108,15 @@ struct OrderImport::Row {
     }
 };
 
+QSet<QString> OrderImport::keys(const QStringList &rows) {
+    QSet<QString> keys;
+    for (const QString &text : rows) {
+        if (const Row row{.fields = text.split(u'\t')}; row.fields.size() >= columns && row.isExported())
+            keys << row.fields[Key + 1].trimmed();
+    }
+    return keys;
+}
+
 std::optional<ImportedOrder> OrderImport::read(const QString &text, QString &fault) {
     Row row{.fields = text.split(u'\t')};
     row.refuseIf(row.fields.size() < columns,

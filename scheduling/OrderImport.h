@@ -18,6 +18,8 @@ class OrderImport {
 public:
     static constexpr int columns = 34;
 
+    // The orders that an exported list names as its own.
+    static QSet<QString> keys(const QStringList &rows);
     // Nothing: the fault tells why not, and shows the row.
     std::optional<ImportedOrder> read(const QString &row, QString &fault);
 

@@ -119,6 +119,7 @@ private:
     bool ImportFromClipboard(bool asks); // else what is usual counts
     // The orders of one number, which rows of a file replace.
     struct Former {
+        QSet<QString> named;   // have a row of their own
         QList<sche> left = {}; // in whose place none has come yet
         QString latest = {};   // that of the last row
     };

@@ -267,6 +267,7 @@ void frmSchedule::ImportCsvFile(const QString &path) {
         for (const sche::Row &row : m_orders.rows())
             shown << inCapitals(row.order.OrderId);
         QHash<QString, Former> formers; // by number
+        const QSet<QString> named = OrderImport::keys(rows);
         QList<ImportedOrder> linked;
         bool isWhole = false;
         noteFailure(faults, [&] {
@@ -282,7 +283,7 @@ void frmSchedule::ImportCsvFile(const QString &path) {
                 }
                 const QString orderId = imported->planned.order.OrderId;
                 if (answer != VarnekLan::Yes && !formers.contains(orderId)) {
-                    Former former;
+                    Former former{.named = named};
                     if (!replacedOrders(orderId, shown.contains(orderId), former.left)) {
                         faults << place + VarnekLan::GetMessageText(u"NotOwner"_s) + u' ' + orderId;
                         continue;
@@ -353,10 +354,12 @@ bool frmSchedule::replacedOrders(const QString &orderId, bool isShown, QList<sch
 std::optional<sche> frmSchedule::takePlace(Former &former, const ImportedOrder &row) const {
     if (!row.wasExported && !former.latest.isEmpty()) // of several rows the last one counts
         return m_orders.order(m_orders.rowOf(former.latest));
-    if (former.left.isEmpty())
-        return {};
-    const auto own = std::ranges::find(former.left, row.key, &sche::Id);
-    return former.left.takeAt(own == former.left.end() ? 0 : own - former.left.begin());
+    auto place = std::ranges::find(former.left, row.key, &sche::Id);
+    if (place == former.left.end())
+        place = std::ranges::find_if(former.left,
+                                     [&](const sche &order) { return !former.named.contains(order.Id); });
+    return place == former.left.end() ? std::nullopt
+                                      : std::optional(former.left.takeAt(place - former.left.begin()));
 }
 
 // An order that exists keeps what the file doesn't tell. For another product it would be another one.

@@ -61,7 +61,8 @@ protected:
                database().run(u"SELECT s.Comment,s.OrderId,p.OrderId,p.Target,l.Type FROM z9scsc l JOIN "
                               u"z9sche s ON s.Id=l.Id_Sche JOIN "
                               "z9sche p ON p.Id=l.Id_Pred ORDER BY 2,1,4"_s) +
-               database().run(u"SELECT Id,Status,DueDateCalc FROM z9sche ORDER BY Id;SELECT Id2,Val FROM z9prfi ORDER BY "
+               database().run(u"SELECT Id,Status,DueDateCalc FROM z9sche ORDER BY Id;SELECT Id2,Val FROM "
+                              u"z9prfi ORDER BY "
                               "Id2;SELECT Id2,MachDate,Target FROM z9tsio ORDER BY Id2"_s);
     }
 
@@ -108,6 +109,21 @@ TEST_F(OrderFilesTest, AChangedFileChangesTheOrders) {
               "b\tM1020300105090000\t40.5\tM1020300105090000\t40.5\tL2\n"_s)
         << messages.texts.join(u'|').toStdString();
     EXPECT_EQ(database().run(u"SELECT * FROM z9scsc ORDER BY 1,2"_s), u"b\ta\t3\nc\ta\t1\nc\tb\t0\n"_s);
+}
+
+// Parts of an order have one number: nobody takes the place of another one.
+TEST_F(OrderFilesTest, APartThatWasDeletedComesAsANewOrder) {
+    exportPlan();
+    database().run(
+        u"DELETE FROM z9sche WHERE Id='a';DELETE FROM z9scsc WHERE Id_Pred='a';DELETE FROM z9prof"_s);
+    press(u"cmdSearch"_s);
+    messages.answers = {VarnekLan::No};
+    form.ImportCsvFile(path);
+    press(u"cmdApply"_s);
+    EXPECT_EQ(database().run(u"SELECT MachDate,Target FROM z9sche WHERE Id='b'"_s),
+              u"M1020300105090000\t40.5\n"_s)
+        << messages.texts.join(u'|').toStdString();
+    EXPECT_EQ(database().run(u"SELECT COUNT(*) FROM z9sche WHERE OrderId='WO-7-10'"_s), u"2\n"_s);
 }
 
 } // namespace
