@@ -324,6 +324,7 @@ bool PendingChanges::applyOrders(const std::function<void(double done)> &showPro
             continue;
         }
         const sche written = m_orders.takeAt(next).order;
+        m_rooms.remove(written.Id);
         m_known[written.Id_Mach().toUpper()].insert(written.Id + written.MachDate);
         m_isOverruled |= !orderChanges::columns(wanted, written, true).isEmpty();
     }

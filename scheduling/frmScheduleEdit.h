@@ -135,7 +135,7 @@ private:
     bool CopyRouteToOrder(bool &copied);
     bool ApplyFirstRouteStep();
     void applyStep(const Rost &step, const QString &machine);
-    void ExplodeRoute(double target);
+    void ExplodeRoute(double target, const QList<Rost> &steps);
 
     ui::Label *lblOrderActive = nullptr;
     ui::TextBox *txtOrderId = nullptr;

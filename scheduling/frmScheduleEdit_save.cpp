@@ -93,13 +93,16 @@ void frmScheduleEdit::accept() {
     bool explode = false;
     if (!confirmStartAndEnd() || !confirmOrderId() || !ConfirmRoute(explode))
         return;
+    const QList<Rost> steps = explode ? stepsToMake(m_route) : QList<Rost>();
+    if (explode && steps.isEmpty()) // the server has been lost since they were copied
+        return tellNotUpdated(u"TheRoutes"_s);
     const double target = m_target.in(share());
     const auto whole = qScopeGuard([&] { // whoever is stopped goes on with what was typed
         if (explode)
             m_target.show(target, share(), AllDecimals);
     });
     if (explode)
-        m_target.show(partOf(target, stepsToMake(m_route), 0), share(), AllDecimals);
+        m_target.show(partOf(target, steps, 0), share(), AllDecimals);
     if (!ValidateOrder())
         return;
     const bool hasOtherStatus =
@@ -121,7 +124,7 @@ void frmScheduleEdit::accept() {
     if (dropsRoute) // only now: whoever was stopped before may still choose it again
         Rost::DeleteRoute(route);
     if (explode)
-        ExplodeRoute(target);
+        ExplodeRoute(target, steps);
     m_planner->ordersEntered();
     CloseDialog();
 }
@@ -378,9 +381,8 @@ void frmScheduleEdit::applyStep(const Rost &step, const QString &machine) {
 }
 
 // Each further step becomes an order of its own.
-void frmScheduleEdit::ExplodeRoute(double target) {
+void frmScheduleEdit::ExplodeRoute(double target, const QList<Rost> &steps) {
     const QString first = m_id;
-    const QList<Rost> steps = stepsToMake(m_route);
     const ScopedValue newOrders(m_mode, Copy);
     { // whatever the first one has done
         const ScopedValue loading(m_isLoading, true);

@@ -86,9 +86,6 @@ QHash<QString, AutoPlanner::MachineTimes> busyTimes(const QStringList &machines,
         qint64 end = secondOf(orderChanges::plannedEnd(order));
         if (order.Status == Scst::Working) // it isn't over, whatever was planned
             end = std::max(end, now);
-        if (start >= now) // the machine may be closed longer than when that was planned
-            end = std::max(end,
-                           AutoPlanner::work(start, order.Esti, times[order.Id_Mach().toUpper()].closed).end);
         if (order.Status <= Scst::Paused && !order.Id_Mach().isEmpty() && start < end)
             times[order.Id_Mach().toUpper()].taken.append({start, end});
     }

@@ -363,6 +363,21 @@ TEST_F(OrderDialogTest, MakesAnOrderOfEachStepOfARoute) {
     for (const PlannedOrder &one : std::as_const(screen.added))
         targets << one.order.OrderId + u' ' + QString::number(one.order.Target);
     EXPECT_EQ(targets.join(u','), u"ORD7-10 67,ORD7-10 33,ORD7-20 100,ORD7-30 100"_s);
+
+    // The server is lost while the planner reads the question.
+    screen.added.clear();
+    messages.texts.clear();
+    fillNew();
+    combo(u"cmbRoute"_s).setListIndex(2);
+    VarnekLan::messageBox = [&](const QString &text, int) {
+        if (messages.texts.isEmpty())
+            database().run(u"RENAME TABLE z9rost TO z9away"_s);
+        messages.texts << text;
+        return int(VarnekLan::Yes);
+    };
+    accept();
+    database().run(u"RENAME TABLE z9away TO z9rost"_s);
+    EXPECT_TRUE(screen.added.isEmpty()) << messages.texts.join(u'|').toStdString();
 }
 
 // A stored order keeps its route until the plan is applied.

@@ -1,5 +1,6 @@
 // A planner works on the plan of two machines; only what is applied reaches the database.
 #include "scheduling/frmSchedule.h"
+#include "data/order/calendarChange.h"
 #include "data/people/Pers.h"
 #include "platform/clock.h"
 #include "platform/ui/clipboard.h"
@@ -468,22 +469,35 @@ TEST_F(PlanTest, PlansBesideOtherDrafts) {
         << messages.texts.join(u'|').toStdString();
 }
 
-// What is planned already ends later when the machine is closed meanwhile.
-TEST_F(PlanTest, PlansBehindOrdersThatANewBreakDelays) {
+// What is planned already ends later when the machine is closed meanwhile, and earlier when the planner says
+// so.
+TEST_F(PlanTest, PlansBehindTheEndsOfOtherOrders) {
     clockwork::freezeAt({{2024, 5, 2}, {7, 0}, Qt::UTC});
     program().options.RealTimeDays = 60;
     database().run(u"INSERT INTO z9mtp2 (Id,CycleT,CycleQ) VALUES ('M1-0-P1-20240101000000',10,1);"
                    "INSERT INTO z9tius (Id,TUType,TUClass) VALUES ('PRO',0,1);"
                    "INSERT INTO z9tstf (Id,MachDate,Id_TU,EndTime,Secs) VALUES "
-                   "('1','M120240503060000','PRO','20240503100000',14400),"
-                   "('2','M120240503110000','PRO','20240503220000',39600);"
+                   "('1','M120240503060000','PRO','20240503220000',57600);"
                    "UPDATE z9sche SET Esti=14400 WHERE Id='O2'"_s);
+    EXPECT_TRUE(modScheOperations::changeCalendar(u"M1"_s, [] {
+        database().run(u"UPDATE z9tstf SET EndTime='20240503100000',Secs=14400;"
+                       "INSERT INTO z9tstf (Id,MachDate,Id_TU,EndTime,Secs) VALUES "
+                       "('2','M120240503110000','PRO','20240503220000',39600)"_s);
+        return true;
+    }));
     form.ShowIt({.line = u"L1"_s});
     search();
-    select(0);
-    willType({u"03/05/2024 08:00:00"_s, u"50"_s, u"0"_s});
-    press(u"cmdReschedule"_s);
-    EXPECT_EQ(column(sche::ColMachDate), u"M120240503130000 M120240503080000"_s);
+    const auto planAtEight = [this] {
+        select(0);
+        willType({u"03/05/2024 08:00:00"_s, u"50"_s, u"0"_s});
+        press(u"cmdReschedule"_s);
+        return column(sche::ColMachDate);
+    };
+    EXPECT_EQ(planAtEight(), u"M120240503130000 M120240503080000"_s);
+    const int task = chart().findRow(u"O2"_s);
+    chart().setBarValue(task, ui::GanttChart::BarEnd, QDateTime({2024, 5, 3}, {9, 30}));
+    emit chart().barMoved(task);
+    EXPECT_EQ(planAtEight(), u"M120240503093000 M120240503080000"_s);
     clockwork::unfreeze();
 }
 
@@ -562,6 +576,16 @@ TEST_F(PlanTest, NobodyElseGetsTheTimeThatWasFound) {
     EXPECT_EQ(messages.texts.size(), 1) << messages.texts.join(u'|').toStdString();
     EXPECT_EQ(stored(u"MachDate"_s),
               u"M120240506120000 M120240506121640 M1020240502080000 M120240506081000"_s);
+
+    // Once the plan is saved, others may come.
+    planAt(u"07/05/2024 08:00:00"_s);
+    press(u"cmdApply"_s);
+    plan(u"O5"_s, u"M120240507081000"_s, u"E-10"_s, Scst::Scheduled, u"5"_s);
+    emit chart().cellEdited(chart().findRow(u"O1"_s), Gantt::ColName, u"urgent"_s);
+    messages.texts.clear();
+    press(u"cmdApply"_s);
+    EXPECT_EQ(messages.texts.size(), 1) << messages.texts.join(u'|').toStdString();
+    EXPECT_EQ(read(u"O1"_s).Comment, u"urgent"_s);
 }
 
 TEST_F(PlanTest, ImportsOrdersFromAFile) {
