@@ -176,6 +176,7 @@ static modFieldsGen::NewValuesRequest fieldsOf(const sche &order) {
     request.record = order.Id;
     request.machine = order.Id_Mach();
     request.machDate = order.MachDate;
+    request.isPlanned = true;
     return request;
 }
 

@@ -289,7 +289,7 @@ bool AskFields(const NewValuesRequest &request, EnteredValues &entered) {
             if (!answer)
                 return false;
             texts = *answer;
-            for (const QString &text : std::as_const(texts))
+            for (const QString &text : request.isPlanned ? QStringList() : texts)
                 CheckMeasureValue(request.owner, request.machDate, modFields::fields()[i].Var, text);
         }
         Field &field = modFields::fields()[i];

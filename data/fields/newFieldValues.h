@@ -20,6 +20,7 @@ struct NewValuesRequest : modFields::FieldsRequest {
     bool force = false;            // all fields inherit, and forced ones are asked for, too
     bool skipsOrderFields = false; // those that are asked for with an order or output
     bool nextNumbers = true;       // counters go on
+    bool isPlanned = false;        // for later: no measure watches it yet
     QString title;                 // of the questions
     QString subject;               // begins them, where several records are asked about in a row
 };

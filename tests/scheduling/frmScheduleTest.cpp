@@ -1,5 +1,8 @@
 // A planner works on the plan of two machines; only what is applied reaches the database.
 #include "scheduling/frmSchedule.h"
+#include "core/system/ScopeGuard.h"
+#include "data/fields/fieldChanges.h"
+#include "data/fields/newFieldValues.h"
 #include "data/order/calendarChange.h"
 #include "data/people/Pers.h"
 #include "platform/clock.h"
@@ -677,10 +680,20 @@ TEST_F(PlanTest, ImportsOrdersFromAFile) {
 }
 
 TEST_F(PlanTest, TakesOrdersFromTheClipboard) {
-    database().run(u"INSERT INTO z9prod (Id,ProdType) VALUES ('BAD',1);" // nobody orders scrap
-                   "INSERT INTO z9mtp2 (Id,CycleT,CycleQ) VALUES ('M1-0-P1-20240101000000',10,1),"
-                   "('M1-0-BAD-20240101000000',10,1);"
-                   "INSERT INTO z9macs (Id,Id_TU_Prod) VALUES ('M1','0')"_s);
+    database().run(
+        u"INSERT INTO z9prod (Id,ProdType) VALUES ('BAD',1);" // nobody orders scrap
+        "INSERT INTO z9mtp2 (Id,CycleT,CycleQ) VALUES ('M1-0-P1-20240101000000',10,1),"
+        "('M1-0-BAD-20240101000000',10,1);"
+        "INSERT INTO z9macs (Id,Id_TU_Prod) VALUES ('M1','0');"
+        "INSERT INTO z9prof (Id,Id2,Var,FType,Mandat,MaxLength) VALUES ('F1','P1','LOT',4,1,50)"_s);
+    int asked = 0;
+    const ScopedValue keypad(modFieldsGen::keypad, modFieldsGen::FieldKeypad([&](const auto &) {
+                                 ++asked;
+                                 return QStringList(u"L9"_s);
+                             }));
+    const ScopedValue watch(modFields::checkMeasure, modFields::MeasureCheck([](auto &&...) {
+                                ADD_FAILURE() << "the machine makes another lot";
+                            }));
     form.ShowIt({.line = u"L1"_s});
     search();
     clipboard::setText(u"Flange\r\nGear\r\n"_s);
@@ -688,6 +701,7 @@ TEST_F(PlanTest, TakesOrdersFromTheClipboard) {
     EXPECT_EQ(column(sche::ColComment).simplified(), u"Flange Gear"_s)
         << messages.texts.join(u'|').toStdString();
     EXPECT_FALSE(column(sche::ColProd).contains(u"BAD"_s));
+    EXPECT_EQ(asked, 1) << "for all";
     EXPECT_TRUE(canApply());
 }
 
