@@ -56,6 +56,10 @@ Reply understood(const QString &text) {
     return reply;
 }
 
+Reply unanswered(const QString &name, const QString &failure) {
+    return {.error = u"Error in "_s + name + u':' + failure, .failure = failure};
+}
+
 void tell(bool quiet, const QString &error) {
     if (!quiet)
         VarnekLan::ShowMessage(u"79"_s, error);
@@ -85,10 +89,8 @@ Reply send(const QString &operation, const Values &values, const QString &name) 
         client.send({.address = addressOf(operation, values), .limits = http::ReportLimits, .whenSlow = [&] {
                          notice.emplace(VarnekLan::GetMessageText(u"ERP_Sync"_s));
                      }});
-    if (reply.error != 0) {
-        const QString failure = QString::number(reply.error) + u'-' + reply.errorText;
-        return {.error = u"Error in "_s + shownName + u':' + failure, .failure = failure};
-    }
+    if (reply.error != 0)
+        return unanswered(shownName, QString::number(reply.error) + u'-' + reply.errorText);
     if (!reply.ok())
         return {
             .error = u"Interface: Could not send "_s + shownName, .answered = true, .failure = reply.reason};
@@ -99,9 +101,9 @@ Reply sendUnlessSilent(const QString &operation, const Values &values, bool quie
     constexpr int longWait = 5, shortestPause = 60, longestPause = 960; // seconds
     static int pause = shortestPause;
     static std::optional<qint64> silentSince;
-    static Reply silence;
+    static QString failure;
     if (quiet && silentSince && clockwork::secondsSince(*silentSince) < pause)
-        return silence;
+        return unanswered(name.isEmpty() ? operation : name, failure);
     const qint64 start = clockwork::tickCount();
     const Reply reply = send(operation, values, name);
     const bool isSilent = !reply.answered && clockwork::secondsSince(start) >= longWait;
@@ -109,7 +111,7 @@ Reply sendUnlessSilent(const QString &operation, const Values &values, bool quie
     silentSince.reset();
     if (isSilent) {
         silentSince = clockwork::tickCount();
-        silence = reply;
+        failure = reply.failure;
     }
     return reply;
 }

@@ -457,9 +457,11 @@ bool frmViewSchedule::StatusChange::applyToOthers(Changing &one, const modGUI_Ut
         trace(one, 110);
         QString error;
         const ApplyResult result = ApplyStatusChanges(changes, m_hasLaunched, error);
-        if (result == ApplyResult::Done) {
+        if (result == ApplyResult::Done || result == ApplyResult::ErpRefused) {
             for (const NewStatus &other : answers.orders + answers.others)
                 m_changed << other.order;
+        }
+        if (result == ApplyResult::Done) {
             trace(one, 120);
             return true;
         }
@@ -471,13 +473,13 @@ bool frmViewSchedule::StatusChange::applyToOthers(Changing &one, const modGUI_Ut
             tellNotStarted(one, error);
             return false;
         }
-        QStringList ending;
-        for (const NewStatus &other : answers.orders) {
-            if (sche order; other.status == Scst::Ended && order.GetRecordById(other.order))
-                ending << order.OrderId;
-        }
-        if (VarnekLan::ShowMessage(u"ZeroNotifiedNotFinish"_s, ending.join(u", "_s), error) !=
-            VarnekLan::Yes) {
+        const auto unreported = std::ranges::find_if(answers.orders, [](const NewStatus &other) {
+            return other.status == Scst::Ended && !CheckZeroNotified(other.order).isEmpty();
+        });
+        sche ending;
+        if (unreported != answers.orders.end())
+            ending.GetRecordById(unreported->order);
+        if (VarnekLan::ShowMessage(u"ZeroNotifiedNotFinish"_s, ending.OrderId, error) != VarnekLan::Yes) {
             VarnekLogWin::WriteLogRecord(VarnekLogWin::VeryHighDetail, u"ScheSetStatus"_s,
                                          program().person.Id + u"Operation cancelled by the user "_s);
             return false;

@@ -82,7 +82,8 @@ ErpInterface::Answer ErpInterface::takeReport(const HttpRequest &request) {
     if (names(request, refused))
         return {{}, u"Not accepted"_s};
     QHash<QString, QString> told = request.parameters;
-    for (const QString &sender : {u"seq"_s, u"sync"_s, u"pers"_s, u"devi"_s})
+    // Terminals may reach the database by different addresses.
+    for (const QString &sender : {u"ip"_s, u"port"_s, u"seq"_s, u"sync"_s, u"pers"_s, u"devi"_s})
         told.remove(sender);
     for (auto known = m_reports.cbegin(); known != m_reports.cend(); ++known) {
         if (known->told == told)

@@ -139,14 +139,15 @@ static QList<NewStatus> withoutThoseOf(const QList<NewStatus> &orders, QList<New
     return dependents;
 }
 
-// Those that somebody else has ended meanwhile kept their status, and the ERP system knows it.
-static void tellErp(const QList<NewStatus> &changed) {
+// Those that somebody else has ended meanwhile kept their status, and the ERP system knows it. The refusal is
+// of the last that it doesn't take.
+static void tellErp(const QList<NewStatus> &changed, QString &refusal) {
     for (const NewStatus &one : changed) {
         sche order;
         const bool isKnown = order.GetRecordById(one.order);
         if (isKnown ? order.Status == one.status : !wasAnswered())
             erpLedger::tellStatus(one.order, one.status,
-                                  isKnown && sche::GetUnfinishedByOrderId(order.Id, order.OrderId));
+                                  isKnown && sche::GetUnfinishedByOrderId(order.Id, order.OrderId), &refusal);
     }
 }
 
@@ -170,11 +171,15 @@ ApplyResult ApplyStatusChanges(const StatusChanges &changes, bool &hasLaunched, 
         return result == ApplyResult::Done ? ApplyResult::StatusNotWritten : result;
 
     const QList<NewStatus> changed = changes.orders + dependents;
+    QString refusal;
     if (changes.tellErp)
-        tellErp(changed);
+        tellErp(changed, refusal);
     for (const NewStatus &one : changed)
         hasLaunched |= LaunchTasks(one.tasks, changes.stamp, changes.machine);
-    return ApplyResult::Done;
+    if (refusal.isEmpty())
+        return ApplyResult::Done;
+    error = refusal;
+    return ApplyResult::ErpRefused;
 }
 
 ApplyResult ApplyStatusToOrders(const QList<NewStatus> &orders, const StatusOptions &options,

@@ -49,6 +49,7 @@ enum class ApplyResult {
     QuantityNotUpdated = 20,
     StatusNotWritten = 30,
     FieldsNotStored = 1000,
+    ErpRefused = 2000, // all statuses are written then
 };
 struct StatusChanges {
     QString machine;

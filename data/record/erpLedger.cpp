@@ -155,12 +155,16 @@ bool sendPlace(const QString &id) {
 // --- What the ERP system has confirmed
 
 void noteHeld(const Performance &report, const QString &syncId) {
-    const QString link = linkOf(report);
-    for (const ErpL &entry : entriesOf(link)) { // that was what they wait for
-        if (entry.State == ErpL::ToSend || entry.State == ErpL::Refused || entry.State == ErpL::TakenBack)
+    const QString link = linkOf(report), values = packed(report);
+    for (const ErpL &entry : entriesOf(link)) {
+        const bool hasWaited =
+            entry.State == ErpL::ToSend || entry.State == ErpL::Refused || entry.State == ErpL::TakenBack;
+        // A system that knows repeats holds this one still: it must not be taken back any more.
+        const bool isRepeat = entry.Id_Sync == syncId && entry.Report == values;
+        if (hasWaited || isRepeat)
             record::sendRemoval<ErpL>(entry.Id);
     }
-    add(link, ErpL::Held, syncId, packed(report));
+    add(link, ErpL::Held, syncId, values);
 }
 
 Told told(const Performance &report, const QString &syncId) {
@@ -265,11 +269,15 @@ bool settleNumber(const QString &machineTime, const QString &former, const QStri
     return true;
 }
 
-bool tellStatus(const QString &id, int status, bool onlyTimes, QString *error) {
-    if (ModConsData::SendScheduleStatusChange(id, status, onlyTimes, true, error)) {
+bool tellStatus(const QString &id, int status, bool onlyTimes, QString *refusal) {
+    QString error;
+    const Result result = ModConsData::TellScheduleStatus(id, status, onlyTimes, true, &error);
+    if (result == Accepted || result == SwitchedOff) {
         sendOpenSoon();
         return true;
     }
+    if (refusal && result != NotSent)
+        *refusal = error;
     const QString link = orders + id;
     const QList<ErpL> entries = entriesOf(link);
     const auto open = std::find_if(entries.begin(), entries.end(),

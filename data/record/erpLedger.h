@@ -55,8 +55,9 @@ void settleGone(const QString &table, const QString &record);
 // An order has another number: what the ERP system has heard of its time at a machine under the former one is
 // taken back and told anew. One step of a transaction.
 bool settleNumber(const QString &machineTime, const QString &former, const QString &orderId);
-// Tells an order's status; what could not be told is told later. As ModConsData::SendScheduleStatusChange.
-bool tellStatus(const QString &order, int status, bool onlyTimes, QString *error = nullptr);
+// Tells an order's status; what could not be told is told later. refusal: why the ERP system doesn't take it;
+// stays as it is when it is only away.
+bool tellStatus(const QString &order, int status, bool onlyTimes, QString *refusal = nullptr);
 
 // Tells where an order is to be made and how many, as the plant has it now; what could not be told is told
 // later.

@@ -14,7 +14,8 @@ class ErpAccounts {
 public:
     enum Mood { Fine, Refuses, Away };
     std::atomic<Mood> mood = Fine;
-    std::atomic<int> secondsToWait = 0; // in vain, while it is away
+    std::atomic<bool> knowsRepeats = false; // and gives them the same id
+    std::atomic<int> secondsToWait = 0;     // in vain, while it is away
     qsizetype asked() const { return m_server.requests().size(); }
     QByteArray lastRequest() const { return m_server.requests().last(); }
 
@@ -48,12 +49,19 @@ private:
         if (mood == Refuses)
             return reply(QStringLiteral("[1]the month is closed"));
         const std::scoped_lock lock(m_mutex);
-        if (value("op") == QLatin1StringView("CancelProductionPerformance"))
-            return reply(m_reports.remove(value("sync")) ? QStringLiteral("[0]")
-                                                         : QStringLiteral("[1]unknown report"));
+        if (value("op") == QLatin1StringView("CancelProductionPerformance")) {
+            const bool isTaken = m_reports.remove(value("sync")) || knowsRepeats;
+            m_told.remove(value("sync"));
+            return reply(isTaken ? QStringLiteral("[0]") : QStringLiteral("[1]unknown report"));
+        }
         if (value("op") != QLatin1StringView("SyncProductionPerformance"))
             return reply(QStringLiteral("[0]"));
-        const QString id = u'R' + QString::number(++m_last);
+        QUrlQuery told = query;
+        for (const char *sender : {"seq", "sync", "pers", "devi"})
+            told.removeQueryItem(QLatin1StringView(sender));
+        const QString known = knowsRepeats ? m_told.key(told.toString()) : QString();
+        const QString id = known.isEmpty() ? u'R' + QString::number(++m_last) : known;
+        m_told.insert(id, told.toString());
         QString record; // a material, a production or a state
         for (const char *name : {"tu", "pr", "io"})
             record = value(name).isEmpty() ? record : value(name);
@@ -62,6 +70,7 @@ private:
     }
     mutable std::mutex m_mutex;
     QHash<QString, QString> m_reports;
+    QHash<QString, QString> m_told; // the same as they came
     int m_last = 0;
     HttpServer m_server{[this](const QByteArray &request) { return answer(request); }};
 };

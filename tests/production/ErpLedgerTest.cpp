@@ -124,6 +124,52 @@ TEST_F(ErpLedgerTest, BothSidesAgreeAfterAnyChanges) {
     EXPECT_EQ(open(), 0);
 }
 
+// An order is renumbered and back while the ERP system is away or refuses: it may know again what it holds.
+TEST_F(ErpLedgerTest, BothSidesAgreeAfterOrdersGotTheirNumberBack) {
+    clockwork::freezeAt(clockwork::localNow());
+    erp.knowsRepeats = true;
+    const QString id = rows(u"SELECT o.Id FROM z9sche o JOIN z9macs m ON m.PN=o.OrderId WHERE m.Id='PK01'"_s);
+    const QStringList numbers{rows(u"SELECT OrderId FROM z9sche WHERE Id='%1'"_s.arg(id)), u"N1-10"_s};
+    QRandomGenerator chance(9);
+    for (int step = 0; step < 80; ++step) {
+        erp.mood = ErpAccounts::Mood(std::max(0, chance.bounded(5) - 2));
+        const QList<Tspr> all = records();
+        const QString present = rows(u"SELECT OrderId FROM z9sche WHERE Id='%1'"_s.arg(id));
+        const int what = all.isEmpty() ? 0 : chance.bounded(6);
+        if (what == 0) {
+            add(present, chance.bounded(1, 5));
+        } else if (what == 1) {
+            DeleteProduction(all[chance.bounded(all.size())], modMain::GoodProduct, true);
+        } else if (what < 4) {
+            const QString &other = numbers[present == numbers[0] ? 1 : 0];
+            EXPECT_TRUE(runInTransaction([&] {
+                return sche::MoveRecords(id, present, other) &&
+                       sche::UpdateFields(id, ChangeRecord::update(u"Sche"_s).set(u"OrderId"_s, other));
+            }));
+        } else if (what == 4) {
+            clockwork::step(1000);
+            erpLedger::sendOpen(chance.bounded(1, 10));
+        } else {
+            const Tspr &one = all[chance.bounded(all.size())];
+            correct(one, one.PN, chance.bounded(0, 5));
+        }
+        if (open() == 0 && erp.mood == ErpAccounts::Fine) {
+            ASSERT_EQ(erp.held(), plant()) << "step " << step << " does " << what;
+        }
+    }
+    erp.mood = ErpAccounts::Fine;
+    for (int hour = 0; hour < 3; ++hour) {
+        clockwork::step(3'600'000);
+        erpLedger::sendOpen(1000);
+    }
+    for (const Tspr &made : records()) { // what was refused waits for a person
+        if (made.Qt != 0 && made.Id_Sync.isEmpty())
+            correct(made, made.PN, made.Qt);
+    }
+    EXPECT_EQ(erp.held(), plant());
+    EXPECT_EQ(open(), 0);
+}
+
 // Also what it has not heard of yet, and how long the machine stood for the order.
 TEST_F(ErpLedgerTest, AnOrderWithAnotherNumberTakesItsRecordsAlong) {
     clockwork::freezeAt(clockwork::localNow());

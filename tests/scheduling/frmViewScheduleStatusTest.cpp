@@ -4,6 +4,7 @@
 #include "production/onePiece.h"
 #include "production/productionChange.h"
 #include "tests/scheduling/ViewScheduleTest.h"
+#include "tests/support/HttpServer.h"
 
 TEST_F(ViewScheduleTest, StartsAnOrderOnAnIdleMachine) {
     addOrder(u"A"_s, u"IM03"_s, {Scst::Scheduled});
@@ -163,9 +164,36 @@ TEST_F(ViewScheduleTest, AnOrderStartsInsteadOfOthersWhileTheErpSystemIsAway) {
               u"ScheA\tonlytimes\nScheB\t\nScheC\t\n"_s);
 }
 
+// Who hears why can start the order all the same; the ERP system is told again of those that stopped.
+TEST_F(ViewScheduleTest, TellsWhatTheErpSystemRefusesBeforeAnOrderStarts) {
+    const HttpServer erp([](const QByteArray &request) {
+        const bool isOfA = request.contains("id=A&");
+        return HttpServer::answer(200, "OK", isOfA ? "[1]The month is closed" : "[0]");
+    });
+    program().link.Integration = 1;
+    program().link.IntegrationURL = erp.address();
+    program().options.ERPMessages = 2;
+    for (const char *id : {"A", "B"})
+        addOrder(QString::fromLatin1(id), u"IM03"_s, {Scst::Working}, u"QT=1"_s);
+    addOrder(u"C"_s, u"IM03"_s, {Scst::Scheduled});
+    open();
+    mark(u"C"_s);
+    press(u"cmdStartWO"_s);
+    EXPECT_EQ(messages.texts.last(), u"Order NC-10 has not started. The month is closed"_s);
+    EXPECT_EQ(field(u"A"_s, u"Status"_s) + field(u"B"_s, u"Status"_s) + field(u"C"_s, u"Status"_s), u"331"_s);
+    EXPECT_TRUE(erp.requests().last().contains("id=B&"));
+    EXPECT_EQ(database().run(u"SELECT Link FROM z9erpl"_s), u"ScheA\n"_s);
+    press(u"cmdStartWO"_s);
+    EXPECT_EQ(field(u"C"_s, u"Status"_s), u"2"_s) << messages.texts.join(u'|').toStdString();
+}
+
 TEST_F(ViewScheduleTest, NamesTheOrderThatCanNotEndForTheNextOne) {
     constexpr int orderQuantity = 4;
     database().run(u"UPDATE z9mach SET RequireNotify=%1"_s.arg(orderQuantity));
+    addOrder(u"R"_s, u"IM03"_s, {Scst::Working}, u"QT=1"_s);
+    database().run(
+        u"INSERT INTO z9tspr (Id,MachDate,PN,Id_Prod,QT) VALUES ('R','IM03%1','NR-10','HOUS150',1)"_s.arg(
+            hoursFromNow(-0.5)));
     addOrder(u"A"_s, u"IM03"_s, {Scst::Working});
     addOrder(u"B"_s, u"IM03"_s, {Scst::Scheduled});
     Pers person = CurrentPerson();
