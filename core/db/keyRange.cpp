@@ -25,7 +25,19 @@ QString machineRange(const QString &machine, const QString &from, const QString 
     return range(machine, from, u"<"_s, to.isEmpty() ? newest : to, column);
 }
 
+// Of many machines over a long time the server would compare each row with each of the ranges.
+static bool areTooMany(const QStringList &machines, const QString &from, const QString &to) {
+    constexpr int few = 10, month = 31 * 24 * 3600;
+    return machines.size() > few && (from.size() < VarnekUtiCommon::stampLength || to.isEmpty() ||
+                                     VarnekUtiCommon::StampAfter(from, month) < to);
+}
+
 QString machineRanges(const QStringList &machines, const QString &from, const QString &to) {
+    if (areTooMany(machines, from, to))
+        return u"(LEFT(MachDate,CHAR_LENGTH(MachDate)-%1) IN (%2) AND RIGHT(MachDate,%1)>=%3 AND "
+               "RIGHT(MachDate,%1)<%4)"_s.arg(QString::number(VarnekUtiCommon::stampLength),
+                                              sqlTextList(machines), sqlText(from),
+                                              sqlText(to.isEmpty() ? newest : to));
     QStringList ranges;
     for (const QString &machine : machines)
         ranges << machineRange(machine, from, to);

@@ -81,18 +81,15 @@ int Ctrl::CountAnswered(const QStringList &tasks) {
 }
 
 QSet<QString> Ctrl::TextIsInFields(const QString &task, const QStringList &ids, const QString &searched,
-                                   const QString &label) {
+                                   const QString &label, const QString &values) {
     const modFields::KeepFieldSet others;
     modFields::LoadOwnerFieldDefs(u"CAuF"_s, task, {}, modFields::AllKinds);
-    const FieldSet definitions = modFields::fields();
+    const auto sets = modFields::ReadFieldValuesOf(ids, modFields::fields(), u"CAuF"_s, values);
     QSet<QString> found;
-    for (const QString &table : {u"CtFi"_s, u"CtFi_h"_s}) {
-        const auto values = modFields::ReadFieldValuesOf(ids, definitions, u"CAuF"_s, table);
-        for (auto record = values.begin(); record != values.end(); ++record) {
-            modFields::fields() = record.value();
-            if (modFields::MatchFieldValues(searched, label))
-                found << record.key();
-        }
+    for (auto record = sets.begin(); record != sets.end(); ++record) {
+        modFields::fields() = record.value();
+        if (modFields::MatchFieldValues(searched, label))
+            found << record.key();
     }
     return found;
 }

@@ -51,8 +51,9 @@ struct Ctrl {
     // That people have answered, of these tasks. Throws when the database doesn't answer.
     static int CountAnswered(const QStringList &tasks);
     // Those inspections of a task in whose result fields a text is found; with a label only in that field.
+    // The values stand in CtFi or its history.
     static QSet<QString> TextIsInFields(const QString &task, const QStringList &ids, const QString &searched,
-                                        const QString &label = {});
+                                        const QString &label, const QString &values);
 
     // --- What people do with one (Ctrl_changes.cpp)
     void Answer(quint8 status, const QString &when, const QString &person); // Pending takes the answer back

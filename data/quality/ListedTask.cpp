@@ -15,17 +15,19 @@ namespace {
 using Tasks = QHash<QString, std::shared_ptr<const Caut>>; // by upper-case id
 constexpr int mostRows = 32768;
 
-QList<Ctrl> controlsOf(const TasksRequest &request, const QString &table) {
-    QString condition =
-        request.machine.isEmpty()
-            ? u"RIGHT(c.MachDate,%1)>=%2 AND RIGHT(c.MachDate,%1)<%3"_s.arg(
-                  QString::number(VarnekUtiCommon::stampLength), sqlText(request.from), sqlText(request.to))
-            : machineRange(request.machine, request.from, request.to, u"c.MachDate"_s);
+// The next ones behind the last: of all machines there may be a million, and a list takes few.
+QList<Ctrl> controlsOf(const TasksRequest &request, const QString &table, const Ctrl &last) {
+    QString condition = request.machine.isEmpty() ? u"RIGHT(MachDate,%1)>=%2 AND RIGHT(MachDate,%1)<%3"_s.arg(
+                                                        QString::number(VarnekUtiCommon::stampLength),
+                                                        sqlText(request.from), sqlText(request.to))
+                                                  : machineRange(request.machine, request.from, request.to);
     if (request.status >= 0)
-        condition += u" AND c.Status=%1"_s.arg(request.status);
-    const QList<Ctrl> controls = record::loadFrom<Ctrl>(
-        u"SELECT c.* FROM %1 c JOIN %2 t ON t.Id=c.Id_Task WHERE %3 ORDER BY c.MachDate,c.Id"_s.arg(
-            sqlTable(table), sqlTable(u"CAut"_s), condition));
+        condition += u" AND Status=%1"_s.arg(request.status);
+    if (!last.Id.isEmpty())
+        condition +=
+            u" AND MachDate>=%1 AND (MachDate>%1 OR Id>%2)"_s.arg(sqlText(last.MachDate), sqlText(last.Id));
+    const QList<Ctrl> controls = record::load<Ctrl>(
+        {.table = table, .where = condition, .orderBy = u"MachDate,Id"_s, .limit = mostRows});
     requireAnswer();
     return controls;
 }
@@ -100,7 +102,8 @@ void keepFound(QList<ListedTask> &rows, const TasksRequest &request) {
             inFields[row.task->Id] << row.control.Id;
     }
     for (auto task = inFields.cbegin(); task != inFields.cend(); ++task)
-        found |= Ctrl::TextIsInFields(task.key(), task.value(), needsValue ? withValue : text, request.field);
+        found |= Ctrl::TextIsInFields(task.key(), task.value(), needsValue ? withValue : text, request.field,
+                                      rows.first().isOld ? u"CtFi_h"_s : u"CtFi"_s);
     rows.removeIf([&](const ListedTask &row) { return !found.contains(row.control.Id); });
 }
 
@@ -141,25 +144,38 @@ QList<ListedTask> inOrder(const QList<ListedTask> &rows) {
     return sorted;
 }
 
+QList<ListedTask> tasksIn(const QString &table, const TasksRequest &request, TaskUrgency &urgency,
+                          qsizetype most) {
+    QList<ListedTask> rows;
+    QList<Ctrl> controls;
+    do {
+        controls = controlsOf(request, table, controls.isEmpty() ? Ctrl() : controls.last());
+        const Tasks tasks = tasksOf(controls);
+        QList<ListedTask> found;
+        for (const Ctrl &control : std::as_const(controls)) {
+            const auto task = tasks.value(control.Id_Task.toUpper());
+            if (task && isFor(*task, request, urgency))
+                found << ListedTask{.control = control, .task = task, .isOld = table != u"Ctrl"};
+        }
+        keepResponsible(found, request);
+        keepFound(found, request);
+        rows += found;
+    } while (controls.size() == mostRows && rows.size() < most);
+    rows.resize(std::min(rows.size(), most));
+    return rows;
+}
+
 } // namespace
 
+// Of too many the present ones count.
 QList<ListedTask> LoadTasks(const TasksRequest &request) {
     if (request.to.isEmpty())
         return {};
     TaskUrgency urgency(request.userTeams);
     QList<ListedTask> rows;
-    for (const QString &table : realTime::tablesSince(u"Ctrl"_s, request.from)) {
-        const QList<Ctrl> controls = controlsOf(request, table);
-        const Tasks tasks = tasksOf(controls);
-        for (const Ctrl &control : controls) {
-            const auto task = tasks.value(control.Id_Task.toUpper());
-            if (task && isFor(*task, request, urgency))
-                rows << ListedTask{.control = control, .task = task, .isOld = table != u"Ctrl"};
-        }
-    }
-    keepResponsible(rows, request);
-    keepFound(rows, request);
-    rows.resize(std::min<qsizetype>(rows.size(), mostRows));
+    const QStringList tables = realTime::tablesSince(u"Ctrl"_s, request.from);
+    for (qsizetype i = tables.size(); i > 0 && rows.size() < mostRows; --i)
+        rows = tasksIn(tables[i - 1], request, urgency, mostRows - rows.size()) + rows;
     for (ListedTask &row : rows)
         row.colorRole = urgency.roleOf(row.control, *row.task);
     return inOrder(rows);

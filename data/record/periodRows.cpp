@@ -44,6 +44,7 @@ QList<Record> loadFromAll(const QString &table, const modMain::PeriodRows &perio
     for (const QString &each : realTime::tablesSince(table, period.from))
         records += load(each);
     std::ranges::stable_sort(records, {}, &Record::MachDate);
+    records.resize(std::min(records.size(), mostRows));
     return records;
 }
 

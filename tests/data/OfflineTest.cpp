@@ -217,6 +217,10 @@ constexpr Question questions[] = {
              u"TSTU"_s, {.machine = machine, .from = yesterday, .to = now(), .lookBack = true}, false, rows);
          modMain::LoadProductionRows({.machine = machine, .from = yesterday, .to = now()},
                                      {.orderNumber = u"0"_s}, rows);
+         const QString many = QStringList(20, machine).join(u',');
+         const QString longAgo = VarnekUtiCommon::DateToStamp(clockwork::localNow().addYears(-1));
+         modMain::LoadProductionRows({.machine = many, .from = longAgo, .to = now(), .withHistory = true}, {},
+                                     rows);
          modMain::TypeSeconds seconds{};
          modMain::SumTimeUsageSecs(machine, now(), {.from = yesterday}, seconds);
          return shown(rows) + QString::number(seconds[0]) +

@@ -22,6 +22,13 @@ TEST_F(KeyRangeTest, KeepsIdsApart) {
     EXPECT_EQ(count(u"TSTU"_s, machineRange(u"CAÑÓN"_s)), 1);
     EXPECT_EQ(count(u"TSTU"_s, machineRange(u"O'M"_s)), 1);
     EXPECT_EQ(count(u"TSTU"_s, machineRange({})), 0);
+    QStringList many{u"M1"_s, u"cañón"_s, u"O'M"_s};
+    for (int i = 0; i < 20; ++i) {
+        EXPECT_EQ(count(u"TSTU"_s, machineRanges(many, u"20240101000000"_s, u"20240102000000"_s)), 3);
+        EXPECT_EQ(count(u"TSTU"_s, machineRanges(many, u"20240101000001"_s, u"20250101000000"_s)), 1);
+        EXPECT_EQ(count(u"TSTU"_s, machineRanges(many, {}, {})), 4);
+        many << u"X%"_s + QString::number(i);
+    }
     for (const char *id : {"K_1-", "K%-", "K!-"})
         EXPECT_EQ(count(u"MTP1"_s, keyBegins(QString::fromLatin1(id))), 1) << id;
 }
