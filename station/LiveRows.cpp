@@ -7,7 +7,7 @@
 #include "data/machine/Mtp2.h"
 #include "data/machine/Tius.h"
 #include "data/order/orderOfPieces.h"
-#include "data/people/Shif.h"
+#include "data/people/ShiftsAt.h"
 #include "data/quality/ListedTask.h"
 #include "data/record/Tspr.h"
 #include "data/record/Tstu.h"
@@ -165,17 +165,17 @@ QHash<QString, QString> firstPlannedOrders(const QString &now) {
 class Signals {
 public:
     Signals(const QList<Mach> &machines, const QDateTime &now)
-        : m_now(now), m_orders(firstPlannedOrders(stampBefore(now, 0))),
+        : m_now(now), m_shifts(now), m_orders(firstPlannedOrders(stampBefore(now, 0))),
           m_tasks(FirstDueTasks(idsOf(machines), stampBefore(now, aDay), stampBefore(now, 0))),
           m_stops(
               machines,
-              [&, begin = Shif::PeriodAt({}, now).from()](const Mach &machine) {
+              [&, begin = m_shifts.periodOf({}).from()](const Mach &machine) {
                   return u"t.Id FROM z9tstu t WHERE t.Id_TU='FAI' AND (t.Secs>%1 OR t.EndTime='') AND "_s.arg(
                              machine.StShort) +
                          machineRange(machine.Id, begin, stampBefore(now, machine.StShort), key);
               }),
           m_issues(machines,
-                   [&, begin = Shif::PeriodAt({}, now).from()](const Mach &machine) {
+                   [&, begin = m_shifts.periodOf({}).from()](const Mach &machine) {
                        return u"t.Id FROM z9tstc t WHERE t.Id_ComI='FAI' AND "_s +
                               tstc::reachesInto(machine.Id, begin, stampBefore(now, 0));
                    }),
@@ -203,14 +203,15 @@ public:
         row.Co0_Col = row.Co1_Col = row.Co2_Col = m_issues.has(machine) ? modCommon::RED : 0;
         row.SPC1_Col = m_measures.has(machine) ? modCommon::RED : 0;
         // Operators take those of their own shift.
-        const bool isOfShift = m_measures.has(machine) &&
-                               m_measures.text(machine, 1) >= Shif::PeriodAt(machine.Id, m_now).from();
+        const bool isOfShift =
+            m_measures.has(machine) && m_measures.text(machine, 1) >= m_shifts.periodOf(machine.Id).from();
         row.SPC0_Col = isOfShift ? modCommon::RED : 0;
         row.GQT_Col = m_quantities.has(machine) ? modCommon::YELLOW : 0;
     }
 
 private:
     QDateTime m_now;
+    ShiftsAt m_shifts;
     QHash<QString, QString> m_orders; // since when one should have begun
     QHash<QString, QString> m_tasks;
     RowsByMachine m_stops;

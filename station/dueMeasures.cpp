@@ -5,7 +5,7 @@
 #include "core/db/keyRange.h"
 #include "core/db/requireAnswer.h"
 #include "data/machine/Tius.h"
-#include "data/people/Shif.h"
+#include "data/people/ShiftsAt.h"
 #include "data/quality/MeasSet.h"
 #include "data/quality/Spca.h"
 #include "data/quality/Spcd.h"
@@ -142,12 +142,7 @@ bool isLate(const DueMeasure &due, const Spca &alert, const QString &now) {
 void dueMeasures::renew(const QList<Mach> &machines) {
     const QDateTime moment = Regional::SafeNow();
     const QString now = VarnekUtiCommon::DateToStamp(moment);
-    QHash<QString, QString> shifts; // when the present one began, by machine
-    const auto shiftOf = [&](const QString &machine) {
-        const auto known = shifts.constFind(machine);
-        return known != shifts.cend() ? *known
-                                      : *shifts.insert(machine, Shif::PeriodAt(machine, moment).from());
-    };
+    const ShiftsAt shifts(moment);
     QList<DueMeasure> measures = measuresOf(machines, now);
     QHash<QString, QString> late; // by machine
     const QList<Spca> open =
@@ -165,7 +160,8 @@ void dueMeasures::renew(const QList<Mach> &machines) {
                 if (!due.isOf(alert))
                     continue;
                 // Each shift is asked anew.
-                if (alert.DateTime < due.lastSample || asked || alert.DateTime < shiftOf(alert.Id_Proc))
+                if (alert.DateTime < due.lastSample || asked ||
+                    alert.DateTime < shifts.periodOf(alert.Id_Proc).from())
                     close(alert);
                 else
                     asked = alert;
