@@ -13,6 +13,7 @@
 #include "core/ui/typedValues.h"
 #include "data/machine/Devi.h"
 #include "data/people/Pers.h"
+#include "data/realTime.h"
 #include "data/record/Even.h"
 #include "data/record/Regi.h"
 #include "data/record/popUpWindow.h"
@@ -239,10 +240,10 @@ void frmCommunicate::store(bool popUp) {
 
 // The record leads to the message from now on. A consumption keeps the record that caused it.
 bool frmCommunicate::markRecord(const QString &link) {
-    const QString &table = m_message.table;
-    if (m_message.record.isEmpty() || !Regi::IsLedToFrom(table))
+    if (m_message.record.isEmpty() || !Regi::IsLedToFrom(m_message.table))
         return true;
-    if (table.compare(u"TsCo"_s, Qt::CaseInsensitive) == 0 &&
+    const QString table = realTime::tableWith(m_message.table, m_message.record);
+    if (m_message.table.compare(u"TsCo"_s, Qt::CaseInsensitive) == 0 &&
         !VarnecPDB::LookupFieldValue(table, u"Id="_s + m_message.record, u"Link"_s).isEmpty())
         return true;
     return record::sendUpdate(table, m_message.record, ChangeRecord::update(table).setKey(u"Link"_s, link));

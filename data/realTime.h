@@ -35,6 +35,12 @@ inline QStringList tablesSince(const QString &table, const QString &stamp) {
                                               : QStringList{table};
 }
 
+// Where a record is by now.
+inline QString tableWith(const QString &table, const QString &id) {
+    const QString history = table + QStringLiteral("_h");
+    return edb().ExistsRecordById(history, id) ? history : table;
+}
+
 // The machine's records that count at the moment; the last one is in force.
 inline QString until(const QString &machine, const QString &moment) {
     return machineUntil(machine, moment) + QStringLiteral(" AND MachDate>") +

@@ -172,6 +172,10 @@ void frmLog::remove() {
         VarnekLan::ShowMessage(u"PleaseSelectItem"_s);
         return;
     }
+    if (std::ranges::any_of(rows, [this](int row) { return m_messages[row - 1].isOld; })) {
+        VarnekLan::ShowMessage(u"RecordArchived"_s);
+        return;
+    }
     QStringList names;
     for (const int row : rows)
         names << modMain::DateWithMidnight(m_messages[row - 1].DateTime) + u"  "_s +

@@ -201,6 +201,10 @@ void frmLocateSPC::markRow() {
 
 // Those that can't be deleted stay, with their mark.
 void frmLocateSPC::deleteMarked() {
+    if (std::ranges::any_of(m_values, [](const Listed &value) { return value.isMarked && value.isOld; })) {
+        VarnekLan::ShowMessage(u"RecordArchived"_s);
+        return;
+    }
     QStringList names;
     for (const Listed &value : std::as_const(m_values)) {
         if (value.isMarked)
@@ -215,8 +219,8 @@ void frmLocateSPC::deleteMarked() {
     const auto remove = [&](const Listed &value) {
         std::optional<bool> isAsRead; // nobody knows without an answer
         const bool isDeleted = runInTransaction([&] {
-            isAsRead = record::holdAsRead<Spcd::Row>(value).has_value();
-            return *isAsRead && record::sendRemoval(value.code(), value.Id);
+            isAsRead = record::holdAsRead<Spcd>(value).has_value();
+            return *isAsRead && record::sendRemoval<Spcd>(value.Id);
         });
         (isAsRead == false ? isChanged : isRefused) |= !isDeleted;
         return isDeleted;

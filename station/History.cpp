@@ -163,15 +163,20 @@ qsizetype History::work(const Step &step, const QDateTime &present) {
         return deleteRequests(oldest);
     if (step.table == u"ErpL")
         return moveReports(present);
-    const QString moment = step.table == u"SPCD" ? u"RIGHT(Id2,14)"_s : u"DateTime"_s;
+    // What somebody has written about an old record still waits for its reader.
+    const QString condition = step.table == u"SPCD" ? u"RIGHT(Id2,14)<%1"_s : u"DateTime<%1 AND Created<%1"_s;
     return moveRows(
         step.table, u"Id"_s,
-        holdIdsOf(u"SELECT Id FROM %1 WHERE %2<%3"_s.arg(sqlTable(step.table), moment, sqlText(oldest))));
+        holdIdsOf(u"SELECT Id FROM %1 WHERE %2"_s.arg(sqlTable(step.table), condition.arg(sqlText(oldest)))));
 }
 
 // All that is older is history now.
 void History::clearCopies(const Step &step, const QString &oldest) {
-    if (step.table == u"Regi" || step.table == u"SPCD")
+    if (step.table == u"Regi")
+        return removeFromCopies(ChangeRecord::remove(step.table)
+                                    .where(u"DateTime"_s, oldest, u"<"_s)
+                                    .where(u"Created"_s, oldest, u"<"_s));
+    if (step.table == u"SPCD")
         return removeFromCopies(SyncRange(step.table, century, oldest).clearing(false));
     if (step.table == u"SPCa")
         return removeFromCopies(ChangeRecord::remove(step.table)

@@ -79,6 +79,5 @@ struct Spcd {
 
 struct Spcd::Row : Spcd {
     QString issue;      // code and description
-    bool isOld = false; // it has gone to history
-    QString code() const { return QStringLiteral("SPCD") + (isOld ? QStringLiteral("_h") : QString()); }
+    bool isOld = false; // it has gone to history, where nobody changes it any more
 };

@@ -283,11 +283,12 @@ bool Regi::Delete(QString *error) const {
         {u"CTRL"_s, PlantChanges::Inspections}, {u"SPCD"_s, PlantChanges::Measures}};
     const QString table = Link.left(4);
     if (IsLedToFrom(table))
-        VarnekCom::SendChange(u"DEL LINK "_s + table, ChangeRecord::update(table)
-                                                          .setKey(u"Link"_s, nextLink(*this))
-                                                          .where(u"Id"_s, Link.mid(4))
-                                                          .where(u"Link"_s, u"Regi"_s + Id));
-    if (!VarnekCom::SendChange(u"DEL "_s + Id, ChangeRecord::remove(code()).where(u"Id"_s, Id), error))
+        VarnekCom::SendChange(u"DEL LINK "_s + table,
+                              ChangeRecord::update(realTime::tableWith(table, Link.mid(4)))
+                                  .setKey(u"Link"_s, nextLink(*this))
+                                  .where(u"Id"_s, Link.mid(4))
+                                  .where(u"Link"_s, u"Regi"_s + Id));
+    if (!VarnekCom::SendChange(u"DEL "_s + Id, ChangeRecord::remove(u"Regi"_s).where(u"Id"_s, Id), error))
         return false;
     if (const auto kind = kinds.constFind(table.toUpper()); kind != kinds.cend())
         emit plantChanges().changed(*kind, Id_Mach, DateTime);

@@ -85,6 +85,11 @@ TEST_F(CommunicateTest, MarksTheRecordThatTheCommentIsAbout) {
     EXPECT_EQ(database().run(u"SELECT Link FROM z9sche WHERE Id='%1'"_s.arg(order)).trimmed(), marked);
     EXPECT_TRUE(lastEntry().contains(u"\tSche"_s + order + u'\t'));
 
+    database().run(u"INSERT INTO z9ctrl_h (Id) VALUES ('OLD')"_s);
+    window.ShowNew({.table = u"Ctrl"_s, .record = u"OLD"_s, .text = u"Nobody looked"_s});
+    press(u"cmdSave"_s);
+    EXPECT_TRUE(database().run(u"SELECT Link FROM z9ctrl_h"_s).startsWith(u"Regi"_s));
+
     // When the mark is refused, the message is there and nobody is left without a window.
     database().run(u"ALTER TABLE z9sche ADD CONSTRAINT closed CHECK (Link='%1' OR Link='')"_s.arg(marked));
     window.ShowNew(comment);

@@ -212,6 +212,8 @@ TEST_F(RegisterTest, OpensOnOneMessageWhateverWasLookedFor) {
     EXPECT_FALSE(control<ui::CheckBox>("chkUnattended").isTicked());
     EXPECT_EQ(control<ui::TextBox>("txtStartTime").text().remove(u':'), moment.right(6));
     EXPECT_TRUE(control<ui::ComboBox>("cmbId_Mach").text().startsWith(u"IM04-"_s));
+    press("cmdDelete");
+    EXPECT_EQ(text(), u"a"_s) << "nobody changes history";
 
     for (const char *id : {"c", "gone"}) { // a machine that the person doesn't see
         EXPECT_FALSE(window.ShowIn(QString::fromLatin1(id), {}, &caller));

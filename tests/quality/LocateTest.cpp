@@ -140,11 +140,13 @@ TEST_F(LocateMeasuresTest, WhatHasGoneToHistoryIsFoundToo) {
     emit control<TarskButton>("cmdContext").clicked();
     EXPECT_EQ(opened, u"C"_s);
     Regi::windows.openViewer = {};
-    pressRow(1);
-    pressRow(4);
-    emit control<TarskButton>("cmdDelete").clicked();
-    EXPECT_EQ(listed(Id), u"b|c"_s);
-    EXPECT_EQ(database().run(u"SELECT Id FROM z9spcd UNION SELECT Id FROM z9spcd_h"_s).trimmed(), u"b\nc"_s);
+    for (const int row : {4, 1}) {
+        pressRow(row);
+        emit control<TarskButton>("cmdDelete").clicked();
+    }
+    EXPECT_EQ(listed(Id), u"a|b|c"_s) << "nobody changes history";
+    EXPECT_EQ(messages.texts.size(), 2);
+    EXPECT_EQ(database().run(u"SELECT Id FROM z9spcd UNION SELECT Id FROM z9spcd_h"_s), u"a\nb\nc\n"_s);
 }
 
 TEST_F(LocateMeasuresTest, WhatOthersHaveCorrectedIsNotDeletedUnseen) {

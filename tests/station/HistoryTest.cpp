@@ -132,7 +132,8 @@ TEST_F(HistoryTest, CopiesLetGoWhatIsHistory) {
         "INSERT INTO z9sche (Id,Status,MachDate) VALUES "
         "('O1',5,'M120230101080000'),('O2',2,'M120230101080000');"
         "INSERT INTO z9scst (Id,Id2,Created) VALUES ('1','O1','20230101080000'),('2','O2','20230101080000');"
-        "INSERT INTO z9regi (Id,DateTime) VALUES ('1','20230101080000'),('2','20240515080000');"
+        "INSERT INTO z9regi (Id,DateTime,Created) VALUES ('1','20230101080000','20230101080000'),"
+        "('2','20230101080000','20240515080000');" // somebody has just written about an old record
         "INSERT INTO z9spcd (Id,Id2) VALUES ('1','M1-P-G-D-20230101080000'),('2','M1-P-G-D-20240515080000');"
         "INSERT INTO z9spca (Id,DateTime,Type,Done,Params) VALUES ('1','20230101080000',9,1,''),"
         "('2','20230101080000',9,0,'');"
