@@ -10,6 +10,7 @@
 #include "data/quality/modSPCCommon.h"
 #include "data/record/Tspr.h"
 #include "data/record/activeProduction.h"
+#include "data/record/presentStamp.h"
 
 #include <cmath>
 
@@ -208,12 +209,14 @@ Meas::MissingSamples Meas::SPCCheckAlerts_RD(const LotToCheck &check) {
 void Meas::plugIn() {
     modFields::checkMeasure = [](const QString &product, const QString &machine, const QString &variable,
                                  const QString &value, const modFields::ValueOf &of) {
-        const QString now = VarnekUtiCommon::GetNowStamp();
+        const QString now = modMain::PresentStamp(machine);
         const std::optional<Meas> measure = GetValidation_RD(product, machine, variable, now);
         // The lots of orders, materials and corrected records say nothing of the one that is made.
         const auto isPresent = [&] {
             const auto last = modMain::GetMachineActiveProduction(machine, now, modMain::NoProduct);
-            return of.record.isEmpty() ? of.stamp.isEmpty() || of.stamp >= last.start : of.record == last.Id;
+            if (!of.record.isEmpty())
+                return of.record == last.Id;
+            return of.stamp.isEmpty() || (of.stamp >= last.start && of.stamp <= now);
         };
         if (measure && isPresent())
             SPCCheckAlerts_RD({.machine = machine,
