@@ -17,6 +17,9 @@ protected:
     void entriesShown() override;
     bool isEdited() const override;
     bool isRight(Period &typed, const Period *former) const override;
+    QHash<QString, QStringList> needs(const Period &period) const override {
+        return {{QStringLiteral("Shif"), {period.Nat == Peri::Rolling ? QString() : period.Id_Shift}}};
+    }
     void insertRecord() override;
     bool store(const Changes &changes, QString &reason) override;
 

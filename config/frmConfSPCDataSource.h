@@ -12,6 +12,9 @@ protected:
     QList<Sour> readAll() override;
     Sour newRecord() const override;
     bool isRight(Sour &typed, const Sour *former) const override;
+    QHash<QString, QStringList> needs(const Sour &source) const override {
+        return {{QStringLiteral("Unit"), {source.Id_Unit}}};
+    }
     QString usersOf(const Sour &source) const override;
 
 private:

@@ -36,6 +36,7 @@ protected:
     void choose(int row, Step step) override;
     int placeOf(const TaskDefinition &typed, int former) const override;
     bool isRight(TaskDefinition &typed, const TaskDefinition *former) const override;
+    QHash<QString, QStringList> needs(const TaskDefinition &task) const override;
     bool isInTable(const QString &) const override { return false; } // isRight has asked for each machine
     void modifyRecord() override;
     void deleteRecord() override;

@@ -3,6 +3,7 @@
 #include "config/machineStandards.h"
 #include "core/ui/gridBars.h"
 #include "core/ui/typedValues.h"
+#include "data/area/links.h"
 #include "data/quality/Ctrl.h"
 #include "inspections/frmConfAutoCont.h"
 
@@ -24,6 +25,13 @@ bool frmConfAutoCont::isRight(TaskDefinition &typed, const TaskDefinition *forme
         typed.pictureOf = shown().storedIds().value(0);
     }
     return isCodeFree(typed, former);
+}
+
+QHash<QString, QStringList> frmConfAutoCont::needs(const TaskDefinition &task) const {
+    return {{u"Mach"_s, task.ProcsId},
+            {u"Prod"_s, links::ids(task.Ids_Prod)},
+            {u"TiUs"_s, links::ids(task.Ids_TU_St) + QStringList{task.Id_TU_TS0, task.Id_TU_TS1}},
+            {u"Team"_s, {task.Id_Team}}};
 }
 
 bool frmConfAutoCont::refuseOn(Page page, ui::Widget *entry, const QString &message) const {

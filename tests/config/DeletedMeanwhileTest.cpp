@@ -3,6 +3,7 @@
 #include "config/frmConfMTP.h"
 #include "config/frmConfMachines.h"
 #include "config/frmConfTeams.h"
+#include "inspections/frmConfAutoCont.h"
 #include "tests/config/ConfigurationTest.h"
 
 using namespace Qt::StringLiterals;
@@ -68,12 +69,23 @@ TEST_F(DeletedMeanwhileTest, NothingIsAddedToIt) {
     standards->ShowIt();
     pick(*standards, u"cmbMachine"_s, u"GONE"_s);
     pick(*standards, u"cmbTimeUsage"_s, u"BRK"_s);
+    const auto tasks = made<frmConfAutoCont>();
+    tasks->ShowIt();
+    tick(*tasks, u"cmdMach"_s, {u"GONE"_s});
+    for (const auto &[entry, text] : {std::pair(u"txtId"_s, u"WEIGH"_s),
+                                      {u"txtDesc"_s, u"Weigh"_s},
+                                      {u"txtEvM"_s, u"60"_s},
+                                      {u"txtScheDate"_s, u"02/09/2026"_s}})
+        write(*tasks, entry, text);
+    press(*tasks, u"cmdInsert"_s);
     database().run(u"DELETE FROM z9prod WHERE Id='GONE';DELETE FROM z9mach WHERE Id='GONE'"_s);
 
     expectRefused(*fields, u"GONE"_s);
+    expectRefused(*tasks, u"GONE"_s);
     press(*standards, u"cmdTimeIns"_s);
     EXPECT_TRUE(lastTold().contains(u"GONE"_s));
     EXPECT_EQ(rows(u"SELECT (SELECT COUNT(*) FROM z9prof WHERE Id2='GONE')+"
-                   "(SELECT COUNT(*) FROM z9mtp1 WHERE Id LIKE 'GONE-%')"_s),
+                   "(SELECT COUNT(*) FROM z9mtp1 WHERE Id LIKE 'GONE-%')+"
+                   "(SELECT COUNT(*) FROM z9caut WHERE Id LIKE 'GONE-%')"_s),
               u"0"_s);
 }
