@@ -68,16 +68,16 @@ QString ServerSession::apiUser() const {
 
 ServerAnswer ServerSession::openApi() {
     m_apiSession.clear();
-    m_apiHost.clear();
     const Turn turn(*this);
     for (const QString &user : {apiUser(), account.user}) { // either may read the directory
         program().account.user = user;
         CompanyInfo info;
         QString error;
         comp::CompanyInfoById(account.host, account.port, companyId(), info, error);
+        if (info.APIHost.isEmpty())
+            continue; // or nobody answered: the server that was known stays
         m_apiHost = info.APIHost;
-        if (!m_apiHost.isEmpty())
-            return logInToApi();
+        return logInToApi();
     }
     return {.status = u"0"_s};
 }

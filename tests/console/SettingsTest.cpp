@@ -288,6 +288,11 @@ TEST_F(SettingsPagesTest, ReachesTheServersSettingsThroughItsApi) {
     frmDocument document(session);
     document.showModeless();
     EXPECT_EQ(at<ui::TextBox>(document, "txtServer(16)").text(), QString()) << "of this computer";
+    const QString directory = company.directorySchema();
+    company.run(u"RENAME TABLE %1.comp TO %1.away"_s.arg(directory));
+    document.settingsPages().reload();
+    EXPECT_TRUE(session->hasApi()) << "who can't ask doesn't know of another one";
+    company.run(u"RENAME TABLE %1.away TO %1.comp"_s.arg(directory));
     publish(address.trimmed());
     document.settingsPages().reload();
     EXPECT_EQ(at<ui::TextBox>(document, "txtServer(16)").text(), u"Maria & Jose"_s);
