@@ -11,6 +11,8 @@
 #include "data/machine/Mtp2.h"
 #include "data/machine/Tius.h"
 #include "data/machine/modTargetCommon.h"
+#include "data/people/Tspe.h"
+#include "data/people/clockRecords.h"
 #include "platform/clock.h"
 #include "station/Settings.h"
 #include "station/database.h"
@@ -133,6 +135,17 @@ static bool mayTellTime(const Calcs &formula, const FieldSet &fields) {
     return !formula.Alg.isEmpty() && (variables.isEmpty() || std::ranges::any_of(variables, isKnown));
 }
 
+// Who was on the machine when.
+static QList<Tspe> crews(const QString &machine, const QString &from, const QString &to) {
+    const auto load = [&](const QString &table) {
+        return clockRecords::ofPeriod<Tspe>(table, machine, from, VarnekUtiCommon::StampAfter(to, 1));
+    };
+    const QList<Tspe> history = from < startOfLiveRecords() ? load(u"TsPe_h"_s) : QList<Tspe>();
+    const QList<Tspe> all = merged(history, load(u"TsPe"_s), &Tspe::MachDate);
+    requireAnswer();
+    return all;
+}
+
 // By the formula of the standard: it goes before the order's cycle where the fields of the record have one.
 static void calculate(const Mach &machine, const Mtp2 &standard, const QList<Record *> &records,
                       const QHash<QString, double> &cyclesOfOrders) {
@@ -152,7 +165,11 @@ static void calculate(const Mach &machine, const Mtp2 &standard, const QList<Rec
     const auto live = modFields::ReadFieldValuesOf(ids, definitions, u"ProF"_s, u"PrFi"_s);
     const auto old =
         modFields::ReadFieldValuesOf(mayBeHistory ? ids : QStringList(), definitions, u"ProF"_s, u"PrFi_h"_s);
+    const QList<Tspe> present = crews(machine.Id, VarnekUtiCommon::DateToStamp(records.first()->when),
+                                      VarnekUtiCommon::DateToStamp(records.last()->when));
     for (Record *record : records) {
+        const QString when = VarnekUtiCommon::DateToStamp(record->when);
+        const auto later = std::ranges::upper_bound(present, machine.Id + when, {}, &Tspe::MachDate);
         FieldSet &fields = modFields::fields() = live.value(record->id);
         const FieldSet former = old.value(record->id, fields);
         for (qsizetype i = 0; i < fields.size(); ++i) {
@@ -160,12 +177,13 @@ static void calculate(const Mach &machine, const Mtp2 &standard, const QList<Rec
                 fields[i] = former[i];
         }
         modFields::FoundCycle cycle{.cycleTime = standard.CycleT, .cycleQuantity = standard.CycleQ};
-        const double rate =
-            modFields::CalculateFieldValues({.machine = machine.Id,
-                                             .dateTime = VarnekUtiCommon::DateToStamp(record->when),
-                                             .variables = formula.Vars,
-                                             .formula = formula.Alg},
-                                            cycle);
+        const double rate = modFields::CalculateFieldValues(
+            {.machine = machine.Id,
+             .dateTime = when,
+             .variables = formula.Vars,
+             .formula = formula.Alg,
+             .persons = later == present.begin() ? QString() : std::prev(later)->OperNames},
+            cycle);
         if (rate > 0 && (cycle.bothKnown || !cyclesOfOrders.contains(record->order)))
             record->secondsPerPiece = 1 / rate;
     }

@@ -4,6 +4,7 @@
 #include "core/db/keyRange.h"
 #include "data/machine/Tius.h"
 #include "data/record/Subs.h"
+#include "platform/clock.h"
 #include "station/database.h"
 #include "station/personMessages.h"
 
@@ -48,7 +49,7 @@ QStringList subscriptions::fulfil(const QList<Mach> &machines) {
         const QString since = stoppedSince(*machine);
         if (since < subscription.Created)
             continue;
-        const qint64 seconds = VarnekUtiCommon::StampToDate(since).secsTo(now);
+        const qint64 seconds = clockwork::secondsBetween(VarnekUtiCommon::StampToDate(since), now);
         if (seconds <= subscription.Condition.section(u'>', 1).toLongLong())
             continue;
         DbTransaction transaction;

@@ -103,7 +103,9 @@ private:
     }
 
     QString personsText() const {
-        const QString persons = Tspe().ProcessActPersons(m_calculation.machine, m_calculation.dateTime);
+        const QString persons = m_calculation.persons
+                                    ? *m_calculation.persons
+                                    : Tspe().ProcessActPersons(m_calculation.machine, m_calculation.dateTime);
         return QString::number(persons.count(u',') + 1);
     }
 
@@ -117,13 +119,15 @@ private:
 } // namespace
 
 float CalculateFieldValues(const Calculation &calculation, FoundCycle &cycle) {
+    static VarnecPDB::Kept<QHash<QString, Calcs>> known({u"Calc"_s}); // figures ask for thousands of records
+    const auto calculations = known.now();
     QStringList ids;
     for (const Field &field : std::as_const(fields())) {
-        if (!field.Id_Calc.isEmpty())
+        if (!field.Id_Calc.isEmpty() && !calculations->contains(field.Id_Calc.toUpper()))
             ids << field.Id_Calc;
     }
-    const QHash<QString, Calcs> calculations = record::loadByIds<Calcs>(ids);
-    return Formula(calculation, cycle, &calculations).evaluate(cycle);
+    calculations->insert(record::loadByIds<Calcs>(ids));
+    return Formula(calculation, cycle, &*calculations).evaluate(cycle);
 }
 
 // --- Factors

@@ -10,6 +10,8 @@ struct Calculation {
     QString variables;     // comma list
     QString formula;       // with the variables in double quotes
     QString referenceDate; // the value of DATEASREF
+    // On the machine then; else they are asked for.
+    std::optional<QString> persons = {};
 };
 // Comes in as the caller knows it, and leaves as the fields have it.
 struct FoundCycle {

@@ -72,10 +72,12 @@ TEST_F(MachineFiguresTest, PiecesAreJudgedByWhatHeldWhenTheyWereMade) {
 TEST_F(MachineFiguresTest, FormulasTellHowLongPiecesTake) {
     database().run(
         u"INSERT INTO z9calc (Id,Vars,Alg) VALUES ('C','LENGTH,CYCLET,CYCLEQ','1/(\"LENGTH\"*\"CYCLET\")'),"
-        "('HALF','WEIGHT','1/\"WEIGHT\"');"
-        "INSERT INTO z9prod (Id,ProdType) VALUES ('D',0),('E',0);"
+        "('HALF','WEIGHT','1/\"WEIGHT\"'),('CREW','NUMOPERS','\"NUMOPERS\"/6');"
+        "INSERT INTO z9prod (Id,ProdType) VALUES ('D',0),('E',0),('F',0);"
         "INSERT INTO z9mtp2 (Id,CycleT,CycleQ,Id_Calc) VALUES ('M1-PRO-D-20200101000000',2,1,'C'),"
-        "('M1-PRO-E-20200101000000',2,1,'HALF');"
+        "('M1-PRO-E-20200101000000',2,1,'HALF'),('M1-PRO-F-20200101000000',2,1,'CREW');"
+        "INSERT INTO z9tspe_h (Id,MachDate,Id_Pers,`InOut`,OperNames) VALUES "
+        "('1','M120231130220000','ANA',1,'ANA,BEA'),('2','M120231201070000','CLEA',1,'ANA,BEA,CLEA');"
         "INSERT INTO z9prof (Id,Id2,Var) VALUES ('L','M1-PRO-D-20200101000000','LENGTH'),('W','E','WEIGHT');"
         "INSERT INTO z9prfi (Id,Id2,Id_Field,Val) VALUES "
         "('1','20240515080500','L','5'),('2','20240515081000','L','10'),('3','20240515082000','W','40');"
@@ -83,6 +85,8 @@ TEST_F(MachineFiguresTest, FormulasTellHowLongPiecesTake) {
     state(u"z9tstu_h"_s, u"20231201000000"_s, u"20231201100000"_s, u"PRO"_s);
     state(u"z9tstu"_s, u"20240515080000"_s, {}, u"PRO"_s);
     made(u"z9tspr_h"_s, u"20231201050000"_s, u"D"_s);
+    made(u"z9tspr_h"_s, u"20231201060000"_s, u"F"_s);
+    made(u"z9tspr_h"_s, u"20231201080000"_s, u"F"_s);
     made(u"z9tspr"_s, u"20240515080500"_s, u"D"_s);
     made(u"z9tspr"_s, u"20240515081000"_s, u"D"_s, u"OWN"_s);
     made(u"z9tspr"_s, u"20240515081500"_s, u"D"_s); // nobody has measured it
@@ -93,7 +97,7 @@ TEST_F(MachineFiguresTest, FormulasTellHowLongPiecesTake) {
     for (const auto &record :
          machineFigures::records(machine, periods, {{u"PRO"_s, Tius::Production}}, u"20231201"_s))
         seconds << std::round(record.secondsPerPiece * 100) / 100;
-    EXPECT_EQ(seconds.first(6), QList<double>({5, 10, 20, 2, 40, 15}));
+    EXPECT_EQ(seconds.first(8), QList<double>({5, 3, 2, 10, 20, 2, 40, 15}));
 }
 
 // Also before its first pieces are recorded.
