@@ -25,9 +25,6 @@ public:
     // By machine; from rows "machine:order|start|end<tab>...", where a period without an order is closed.
     static QHash<QString, MachineTimes> timesFrom(const QStringList &rows);
 
-    // Begins when the machine is open, and stands still while it is closed.
-    static Period work(qint64 start, qint64 seconds, const QList<Period> &closed);
-
     struct Way {
         QString machine;
         qint64 seconds; // of work, set-up and tear-down counted in
@@ -69,6 +66,8 @@ public:
 private:
     void add(const QList<int> &sequence);
     void place(int task, Possibility &plan, QHash<QString, MachineTimes> &times, QSet<int> &seen) const;
+    // Begins when the machine is open, and stands still while it is closed.
+    static Period work(qint64 start, qint64 seconds, const QList<Period> &closed);
     Placed firstFree(const Way &way, qint64 earliest, const MachineTimes &times) const;
 
     qint64 m_start;

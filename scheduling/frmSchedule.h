@@ -127,7 +127,7 @@ private:
     std::optional<sche> takePlace(Former &former, const ImportedOrder &row) const;
     bool importOrder(ImportedOrder &row, Former *former);
     void removeOrder(const QString &order);
-    void dropOtherLinks(const ImportedOrder &row);
+    void dropOtherLinks(const ImportedOrder &row, const QList<Scsc> &stored);
     void AddImportedLinks(const ImportedOrder &row, QStringList &faults);
     bool goesOn(qsizetype done, qsizetype all, Progress &progress);
 

@@ -309,10 +309,15 @@ void frmSchedule::ImportCsvFile(const QString &path) {
             }
         }
         noteFailure(faults, [&] {
+            QStringList successors;
+            for (const ImportedOrder &order : std::as_const(linked))
+                successors << order.planned.order.Id;
+            const auto stored = Scsc::PredecessorsOf(successors);
+            requireAnswer();
             for (ImportedOrder &order : linked) {
                 for (QString &key : order.predecessors)
                     key = ids.value(key, key);
-                dropOtherLinks(order);
+                dropOtherLinks(order, stored.value(order.planned.order.Id.toUpper()));
             }
             for (const ImportedOrder &order : std::as_const(linked))
                 AddImportedLinks(order, faults);
@@ -388,16 +393,20 @@ bool frmSchedule::importOrder(ImportedOrder &row, Former *former) {
     return true;
 }
 
-// Which orders it waits for, the file tells.
-void frmSchedule::dropOtherLinks(const ImportedOrder &row) {
+// Which orders it waits for, the file tells. Of an order that was not shown the list knows no links.
+void frmSchedule::dropOtherLinks(const ImportedOrder &row, const QList<Scsc> &stored) {
     const QString successor = row.planned.order.Id;
     const sche::Row shown = m_orders.at(m_orders.rowOf(successor));
     const QStringList types = shown.texts.linkTypes.split(u',');
+    QMap<QString, int> links;
+    for (const Scsc &link : stored)
+        links.insert(link.Id_Pred, link.Type);
     int next = 0;
-    for (const QString &predecessor : shown.texts.predecessors.split(u',', Qt::SkipEmptyParts)) {
+    for (const QString &predecessor : shown.texts.predecessors.split(u',', Qt::SkipEmptyParts))
+        links.insert(predecessor, types.value(next++).toInt());
+    for (const auto &[predecessor, type] : links.asKeyValueRange()) {
         const qsizetype wanted = row.predecessors.indexOf(predecessor);
-        const QString type = types.value(next++);
-        if (wanted >= 0 && QString::number(row.linkTypes[wanted]) == type)
+        if (wanted >= 0 && row.linkTypes[wanted] == type)
             continue;
         g2aGantt1->removeLink(g2aGantt1->findRow(predecessor), g2aGantt1->findRow(successor));
         m_pending.removeLink(successor, predecessor);

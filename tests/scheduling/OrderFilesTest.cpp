@@ -94,7 +94,9 @@ TEST_F(OrderFilesTest, AChangedFileChangesTheOrders) {
     ASSERT_TRUE(file.open(QIODevice::ReadOnly));
     QByteArray text = file.readAll();
     file.close();
-    text.replace(";60;", ";30;").replace("05/01/2030 08:00:00", "05/01/2030 07:00:00");
+    text.replace(";60;", ";30;")
+        .replace("05/01/2030 08:00:00", "05/01/2030 07:00:00")
+        .replace("\"a,b\";1,0", "\"a\";1");
     ASSERT_TRUE(file.open(QIODevice::WriteOnly));
     file.write(text);
     file.close();
@@ -108,7 +110,7 @@ TEST_F(OrderFilesTest, AChangedFileChangesTheOrders) {
               u"a\tM120300105070000\t30\tM120300105070000\t60\tL1\n"
               "b\tM1020300105090000\t40.5\tM1020300105090000\t40.5\tL2\n"_s)
         << messages.texts.join(u'|').toStdString();
-    EXPECT_EQ(database().run(u"SELECT * FROM z9scsc ORDER BY 1,2"_s), u"b\ta\t3\nc\ta\t1\nc\tb\t0\n"_s);
+    EXPECT_EQ(database().run(u"SELECT * FROM z9scsc ORDER BY 1,2"_s), u"b\ta\t3\nc\ta\t1\n"_s);
 }
 
 // Parts of an order have one number: nobody takes the place of another one.
