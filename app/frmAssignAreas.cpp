@@ -179,8 +179,12 @@ void frmAssignAreas::accept() {
         return;
     }
     goBack();
-    if (frmMain *main = frmMain::ifLoaded())
+    if (frmMain *main = frmMain::ifLoaded()) {
+        const QString place = m_choice.onlyContents ? areas.chosen.value(0) : m_choice.area;
+        if (!place.isEmpty())
+            main->FollowArea(m_choice.area, place);
         main->RefreshMe();
+    }
 }
 
 bool frmAssignAreas::AssignProcessToAreas(const modMain::Choice &areas, QString &error) const {

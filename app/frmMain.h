@@ -80,6 +80,8 @@ public:
     void RefreshMe();
     // Machines have been deleted: it doesn't go on showing one of them.
     void LeaveMachines(const QStringList &gone);
+    // The area was moved, then `place` is the same, or emptied into that one: the trail leads there.
+    void FollowArea(const QString &area, const QString &place);
     // Brings the program to the front.
     static void ShowMax();
     // Ends the person's session; another one may log on then.

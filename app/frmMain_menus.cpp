@@ -115,6 +115,19 @@ void frmMain::moveArea() {
                     .assigned = LiLi::LoadParent(m_menuTarget)});
 }
 
+void frmMain::FollowArea(const QString &area, const QString &place) {
+    if (area != m_walk.areaId() || !m_walk.isBelowTop())
+        return;
+    QStringList ids; // from the place up; an area may stand in itself
+    for (QString id = place; Line().LoadRecord(id) && !ids.contains(id); id = LiLi::LoadParent(id).value(0))
+        ids.prepend(id);
+    m_walk.cutBehind(0);
+    for (const QString &id : std::as_const(ids))
+        m_walk.enter(id, Line::GetDescById(id));
+    m_treeKey = u'|' + place;
+    ShowBreadcrumbs();
+}
+
 void frmMain::archiveArea() {
     Line area;
     if (!area.LoadRecord(m_menuTarget))

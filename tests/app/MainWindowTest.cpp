@@ -1,4 +1,5 @@
 // The main window in front of the example plant.
+#include "app/frmAssignAreas.h"
 #include "app/frmEnterNumber.h"
 #include "app/frmMain.h"
 #include "app/frmMessage.h"
@@ -710,6 +711,30 @@ TEST_F(MainWindowTest, ReadsBesideTheWindowWhenSomebodyComesBack) {
     ASSERT_TRUE(hand::waitUntil([] { return control<ui::ComboBox>("cmbMachId").isVisible(); }));
     ScreenReader::finish();
     EXPECT_EQ(comeBack(), 0);
+}
+
+// New areas would be created in one that is gone, and the way back would lead elsewhere.
+TEST_F(MainWindowTest, FollowsTheAreaThatSomebodyMovesOrEmpties) {
+    const auto moveTo = [](const QString &place, const Screens::AreaChoice &choice) {
+        auto &window = the<frmAssignAreas>();
+        window.ShowIt(&the<frmMain>(), choice);
+        auto &tree = hand::control<ui::Tree>(window, u"treMain"_s);
+        for (int number = 1; number <= tree.count(); ++number)
+            tree.item(number)->setChecked(tree.item(number)->tag() == place);
+        emit hand::control<TarskButton>(window, u"cmdAccept"_s).clicked();
+        return control("cmdBreadcrumbs", 1).caption().trimmed() + u'>' +
+               control("cmdBreadcrumbs", 2).caption().trimmed();
+    };
+    for (const char *id : {"HALL1", "MOULD"}) {
+        ASSERT_TRUE(hand::waitUntil([&] { return idsOnTiles().contains(QLatin1String(id)); }));
+        touch(QString::fromLatin1(id));
+    }
+    ASSERT_TRUE(hand::waitUntil([] { return idsOnTiles().contains(u"IM01"_s); }));
+    EXPECT_EQ(moveTo(u"HALL2"_s, {.area = u"MOULD"_s, .assigned = {u"HALL1"_s}}),
+              u"HALL2-Hall 2 Assembly>MOULD-Injection moulding"_s);
+    EXPECT_EQ(moveTo(u"FINISH"_s, {.area = u"MOULD"_s, .onlyContents = true, .assigned = {u"HALL2"_s}}),
+              u"HALL1-Hall 1 Moulding>FINISH-Finishing"_s);
+    EXPECT_TRUE(hand::waitUntil([] { return idsOnTiles().contains(u"IM01"_s); }));
 }
 
 TEST_F(MainWindowTest, KeepsTheChosenNodeOfTheTree) {
