@@ -159,8 +159,9 @@ void dueMeasures::renew(const QList<Mach> &machines) {
             for (const Spca &alert : open) {
                 if (!due.isOf(alert))
                     continue;
+                const bool isOfWrongClock = alert.Type == Spca::ToJustify && alert.DateTime > now;
                 // Each shift is asked anew.
-                if (alert.DateTime < due.lastSample || asked ||
+                if (alert.DateTime < due.lastSample || asked || isOfWrongClock ||
                     alert.DateTime < shifts.periodOf(alert.Id_Proc).from())
                     close(alert);
                 else

@@ -64,3 +64,13 @@ TEST_F(DueMeasuresTest, EachLotIsMeasured) {
     measure(u"094500"_s, u"093000"_s);
     EXPECT_EQ(askedAt(u"094600"_s), u"0"_s);
 }
+
+// It would stay open until that day, whatever is taken meanwhile.
+TEST_F(DueMeasuresTest, WhatAWrongClockHasAskedForIsForgotten) {
+    produce(u"080000"_s, u"A"_s);
+    askedAt(u"080100"_s);
+    database().run(u"UPDATE z9spca SET DateTime='20250506080100'"_s);
+    EXPECT_EQ(askedAt(u"080200"_s), u"1"_s) << "a sample is due all the same";
+    measure(u"080500"_s, u"080000"_s);
+    EXPECT_EQ(askedAt(u"080600"_s), u"0"_s);
+}
