@@ -49,6 +49,7 @@ bool frmSchedule::ApplyPendingChanges(Force force) {
 }
 
 void frmSchedule::readOrdersAgain() {
+    m_isOutdated = false; // tried once: who closes the message that it failed comes back to this window
     const QStringList marked = m_orders.markedOrders();
     const int chosen = cmbBaseline->listIndex(); // for the next search
     cmbBaseline->setListIndex(m_baseline);

@@ -425,6 +425,28 @@ TEST_F(PlanTest, BuildsMachinesOnTheChart) {
     EXPECT_EQ(grid().rows(), 3); // with the machine's first order
 }
 
+// The planner comes back from the calendar, while the server is away: each closed message activates the
+// window.
+TEST_F(PlanTest, ReadsThePlanOnceAfterTheCalendar) {
+    form.ShowIt({.line = u"L1"_s});
+    search();
+    moveBar(u"O1"_s, {{2024, 5, 6}, {8, 0}});
+    press(u"cmdCalendarTSShow"_s);
+    database().run(u"UPDATE z9sche SET EstiDateTime='20240503140000' WHERE Id='O2';"
+                   "RENAME TABLE z9sche TO z9away"_s);
+    messages.texts.clear();
+    emit form.activated();
+    const qsizetype told = messages.texts.size();
+    emit form.activated();
+    EXPECT_EQ(messages.texts.size(), told) << messages.texts.join(u'|').toStdString();
+    database().run(u"RENAME TABLE z9away TO z9sche"_s);
+    press(u"cmdCalendarTSShow"_s);
+    emit form.activated();
+    EXPECT_EQ(column(sche::ColMachDate), u"M120240506080000 M120240503080000"_s);
+    EXPECT_TRUE(column(sche::ColEstiDateTime).contains(u"14:00"_s))
+        << column(sche::ColEstiDateTime).toStdString();
+}
+
 TEST_F(PlanTest, MovesAreasOnTheChart) {
     database().run(u"DELETE FROM z9sche WHERE Id='O3';INSERT INTO z9line (Id,eType,Alg) VALUES "
                    "('TOP',1,'\"A2\"+\"L1\"'),('A2',0,'\"M10\"');"
