@@ -86,16 +86,17 @@ TEST_F(WebPagesTest, MeasuresEachTimeByWhatWasMadeThen) {
     const auto charts = [&] {
         QString both;
         for (const char *view : {"1", "6"})
-            both += get(u"/tarskZ9/rep/"
-                        u"repproductionpath.php?company_id=0000000001&user_id=ADMIN&process=IM01&width=700&"
-                        "height=400&device_id=TERM1&period_from=%1000000&period_to=%1235959&path_id=%2"_s.arg(
-                            day, QLatin1String(view)))
-                        .text();
+            both +=
+                get(u"/tarskZ9/rep/repproductionpath.php?company_id=0000000001&user_id=ADMIN&process=IM01&"
+                    "width=700&height=400&device_id=TERM1&period_from="_s +
+                    day + u"000000&period_to="_s + day + u"235959&path_id="_s + QLatin1String(view))
+                    .text();
         return both;
     };
     database().run(u"INSERT INTO z9prod (Id,ProdType) VALUES ('NEXT',0);"
                    "INSERT INTO z9mapr (Id,Y0,Y1,Y2,G0,G1,G2) VALUES ('IM01-NEXT',1,1,1,2,2,2)"_s);
     const QString before = charts();
+    EXPECT_TRUE(before.contains(u"fillRect("));
     database().run(u"UPDATE z9macs SET Id_Prod='NEXT',CycleT=1 WHERE Id='IM01'"_s);
     EXPECT_EQ(charts(), before);
 }
