@@ -1,6 +1,6 @@
 #include "data/recordChanges.h"
 
-#include "core/db/runInTransaction.h"
+#include "comm/longestText.h"
 #include "core/lang/VarnekLan.h"
 
 using namespace Qt::StringLiterals;
@@ -36,4 +36,19 @@ bool record::sendCreation(const QString &subject, const ChangeRecord &insertion,
             return false;
         },
         error);
+}
+
+bool record::isTooLong(const ChangeRecord &change) {
+    return change.text().size() > longestText;
+}
+
+bool record::sendUpdate(const QString &table, const QString &id, ChangeRecord assignments, QString *error) {
+    assignments.where(u"Id"_s, id);
+    const auto send = [&](const ChangeRecord &change) {
+        return VarnekCom::SendChange(subject("Upd", table, id), change, error);
+    };
+    if (!isTooLong(assignments))
+        return send(assignments);
+    const QList<ChangeRecord> parts = assignments.parts(longestText);
+    return runInTransaction([&] { return std::all_of(parts.begin(), parts.end(), send); }, error);
 }

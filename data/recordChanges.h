@@ -3,6 +3,7 @@
 #include "comm/VarnekCom.h"
 #include "core/db/Record.h"
 #include "core/db/requireAnswer.h"
+#include "core/db/runInTransaction.h"
 
 namespace record {
 
@@ -22,22 +23,48 @@ inline QString subject(const char *what, const QString &table, const QString &id
 bool sendCreation(const QString &subject, const ChangeRecord &insertion, const EdbQuery &existing,
                   const QString &name, QString *error = nullptr);
 
-template <typename T>
-bool sendNew(const T &source, QString *error = nullptr) {
-    return sendCreation(subject("New", tableOf(source), source.Id), insertion(source),
-                        {.table = tableOf(source), .where = QStringLiteral("Id=") + sqlText(source.Id)},
-                        source.Id, error);
-}
-
 // The assignments of columns come without a condition. Those of a whole record: assignments(record).
-inline bool sendUpdate(const QString &table, const QString &id, ChangeRecord assignments,
-                       QString *error = nullptr) {
-    return VarnekCom::SendChange(subject("Upd", table, id), assignments.where(QStringLiteral("Id"), id),
-                                 error);
-}
+bool sendUpdate(const QString &table, const QString &id, ChangeRecord assignments, QString *error = nullptr);
 template <typename T>
 bool sendUpdate(const QString &id, ChangeRecord assignments, QString *error = nullptr) {
     return sendUpdate(QLatin1StringView(T::table), id, std::move(assignments), error);
+}
+
+// For one message.
+bool isTooLong(const ChangeRecord &change);
+
+// The record without its longest texts, where one message doesn't take them all.
+template <typename T>
+T asMuchAsFits(T record) {
+    while (isTooLong(insertion(record))) {
+        QString none, *longest = &none;
+        forEachColumn<T>([&](const auto &column) {
+            if constexpr (std::is_same_v<std::decay_t<decltype(record.*column.member)>, QString>) {
+                if (QString &text = record.*column.member; text.size() > longest->size())
+                    longest = &text;
+            }
+        });
+        longest->clear();
+    }
+    return record;
+}
+
+template <typename T>
+bool sendNew(const T &source, QString *error = nullptr) {
+    const T first = asMuchAsFits(source);
+    const auto create = [&] {
+        return sendCreation(subject("New", tableOf(source), source.Id), insertion(first),
+                            {.table = tableOf(source), .where = QStringLiteral("Id=") + sqlText(source.Id)},
+                            source.Id, error);
+    };
+    if (isSame(first, source))
+        return create();
+    return runInTransaction(
+        [&] {
+            return create() &&
+                   sendUpdate(tableOf(source), source.Id, changedAssignments(first, source), error);
+        },
+        error);
 }
 
 // What somebody else has changed since the former record was read, and nobody here, is taken over.

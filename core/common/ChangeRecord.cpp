@@ -99,6 +99,18 @@ QString ChangeRecord::error() const {
     return {};
 }
 
+QList<ChangeRecord> ChangeRecord::parts(qsizetype longest) const {
+    ChangeRecord empty = *this;
+    empty.m_values.clear();
+    QList<ChangeRecord> parts;
+    for (const QString &value : m_values) {
+        if (parts.isEmpty() || parts.last().text().size() + 1 + value.size() > longest)
+            parts << empty;
+        parts.last().m_values << value;
+    }
+    return parts;
+}
+
 QString ChangeRecord::text() const {
     if (!isValid())
         return {};

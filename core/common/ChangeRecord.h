@@ -58,6 +58,8 @@ public:
     bool isValid() const { return error().isEmpty(); }
     // The four fields; empty when the record is not valid.
     QString text() const;
+    // An update in several, of which none is longer unless a single value is.
+    QList<ChangeRecord> parts(qsizetype longest) const;
 
     // Plain digits with a point, shortest form that reads back the same; true is 1.
     static QString numberText(double number);

@@ -73,6 +73,18 @@ TEST_F(ConfProductsTest, ANewProductIsDescribedInAllLanguagesAndMeasuredInDays) 
     EXPECT_EQ(stored(u"Weight,MinStock,Expiration,Desc_de"_s, u"NEW_1"_s), u"3|7|100|Pumpe"_s);
 }
 
+// One message doesn't take the same long text in seven languages.
+TEST_F(ConfProductsTest, LongDescriptionsAndLinksAreStoredWhole) {
+    const QString lengths = u"LENGTH(Desc_de),LENGTH(Desc_en),LENGTH(Desc_zh),LENGTH(URL)"_s;
+    set(u"txtURL"_s, u"u="_s + QString(1000, u'y'));
+    set(u"txtId"_s, u"LONG"_s);
+    set(u"txtDescription"_s, QString(341, u'x'));
+    set(u"cmbProdType"_s, u"0"_s);
+    press(window, u"cmdInsert"_s);
+    save();
+    EXPECT_EQ(stored(lengths, u"LONG"_s), u"341|341|341|1002"_s);
+}
+
 TEST_F(ConfProductsTest, RefusesWhatProductsCannotBe) {
     for (const char *wrong : {"txtId=", "txtId=A-1", "txtId=A B", "txtId=scrap", "txtId=pump150",
                               "txtDescription=", "txtDescription=A|1", "cmbProdType=-1", "txtEquivalents=0",
