@@ -214,9 +214,7 @@ void Meas::plugIn() {
         // The lots of orders, materials and corrected records say nothing of the one that is made.
         const auto isPresent = [&] {
             const auto last = modMain::GetMachineActiveProduction(machine, now, modMain::NoProduct);
-            if (!of.record.isEmpty())
-                return of.record == last.Id;
-            return of.stamp.isEmpty() || (of.stamp >= last.start && of.stamp <= now);
+            return of.record.isEmpty() ? of.stamp.isEmpty() || of.stamp >= last.start : of.record == last.Id;
         };
         if (measure && isPresent())
             SPCCheckAlerts_RD({.machine = machine,

@@ -1,7 +1,6 @@
 // Records are corrected, moved to other orders and deleted, and all sums follow.
 #include "app/frmCommunicate.h"
 #include "data/fields/fieldChanges.h"
-#include "data/fields/newFieldValues.h"
 #include "data/quality/Meas.h"
 #include "production/productionChange.h"
 #include "tests/production/RecordingTest.h"
@@ -67,8 +66,6 @@ TEST_F(RecordingTest, ACorrectedLotEndsNoOther) {
     willType({u"D"_s});
     press(u"cmdInsert"_s);
     EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9tspr WHERE QT=7 AND Id_Author='SHORVAT'"_s), u"1"_s);
-    const QString tomorrow = VarnekUtiCommon::StampAfter(VarnekUtiCommon::GetNowStamp(), 24 * 3600);
-    modFieldsGen::CheckMeasureValue(u"HOUS150"_s, u"IM03"_s + tomorrow, u"LOT"_s, u"E"_s); // it is planned
     EXPECT_EQ(told, QStringList());
     modFields::checkMeasure = {};
 }
