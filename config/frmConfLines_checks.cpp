@@ -125,7 +125,8 @@ bool frmConfLines::checkRepresentative(Area &typed, const Area *former) const {
     }
     const QStringList all = columnTexts({.table = u"LiMa"_s,
                                          .fields = u"Id_Line"_s,
-                                         .where = u"IsRepresent=1 AND Id_Mach="_s + sqlText(machine)});
+                                         .where = u"IsRepresent=1 AND Id_Mach="_s + sqlText(machine)},
+                                        "Id_Line");
     requireAnswer();
     for (const QString &id : all) {
         Area hidden;

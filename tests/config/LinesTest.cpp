@@ -91,6 +91,10 @@ TEST_F(LinesTest, RefusesWhatAreasCannotBe) {
         const QString text = VarnekLan::GetMessageText(QString::fromLatin1(wrong.message), u"\t"_s);
         EXPECT_TRUE(lastTold().contains(text.section(u'\t', 0, 0))) << wrong.message;
     }
+    chooseArea(u"MOULD"_s); // a new one begins with its entries
+    write(window, u"txtId"_s, u"NEW"_s);
+    press(window, u"cmdInsert"_s);
+    EXPECT_EQ(lastTold(), VarnekLan::GetMessageText(u"ProcessIsRepresentantOf"_s, u"IM01"_s, u"MOULD"_s));
     // Also not on the way over others.
     chooseArea(u"HALL1"_s);
     write(window, u"txtLines"_s, u"MOULD,HALL2"_s);
