@@ -81,7 +81,7 @@ TEST_F(ShiftsTest, FindsTheFirstMomentWithoutAShift) {
     EXPECT_TRUE(lastTold().contains(u"01/01/2027 13:30"_s)) << told.join(u'\n').toStdString();
     willType({u"01/01/2327 07:00"_s, u"02/01/2327 07:00"_s}); // a slip
     press(window, u"cmdShiftsCheck"_s);
-    EXPECT_TRUE(lastTold().contains(u"01/01/2327 07:00"_s)) << told.join(u'\n').toStdString();
+    EXPECT_TRUE(lastTold().contains(u"01/01/2327 13:30"_s)) << told.join(u'\n').toStdString();
     // A single moment is a time, too: the notice tells how the search ended.
     told.clear();
     willType({u"01/01/2027 07:00"_s, u"01/01/2027 07:00"_s});
