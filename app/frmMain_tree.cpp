@@ -45,7 +45,7 @@ void frmMain::fillTree(const modGUI_Uti::AreaTree &plant) {
     if (std::exchange(m_treeShape, shape) != shape)
         treMain->clear();
     modGUI_Uti::FillAreaTree(treMain, iml1, {.expanded = m_openTreeKeys}, plant);
-    if (!m_treeKey.isEmpty() && !modGUI_Uti::FindTreeNode(treMain, m_treeKey))
+    if (m_walk.isBelowTop() && !modGUI_Uti::FindTreeNode(treMain, m_treeKey))
         followMovedNode();
     ReselectTreeNode();
 }
