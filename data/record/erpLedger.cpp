@@ -5,6 +5,7 @@
 #include "core/db/runInTransaction.h"
 #include "core/lang/VarnekLan.h"
 #include "core/system/ProgramState.h"
+#include "data/order/Scst.h"
 #include "data/order/sche.h"
 #include "data/record/Regi.h"
 #include "data/recordChanges.h"
@@ -328,9 +329,12 @@ Result sendOrder(const ErpL &entry) {
     const bool isThere = order.GetRecordById(id);
     if (!isThere && !wasAnswered())
         return NotSent;
-    const Result result =
-        isThere ? ModConsData::TellScheduleStatus(id, order.Status, entry.Report == timesOnly, true)
-                : Accepted;
+    const auto othersGoOn = [&] { // perhaps only since then
+        return order.Status != Scst::Cancelled && sche::GetUnfinishedByOrderId(id, order.OrderId);
+    };
+    const Result result = isThere ? ModConsData::TellScheduleStatus(
+                                        id, order.Status, entry.Report == timesOnly || othersGoOn(), true)
+                                  : Accepted;
     if (result != Accepted && result != SwitchedOff)
         return result;
     record::sendRemoval<ErpL>(entry.Id); // nobody wants to know it, or it is known

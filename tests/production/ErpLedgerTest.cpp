@@ -343,6 +343,16 @@ TEST_F(ErpLedgerTest, ARefusedStatusKeepsNobodyWaitingAndEndsNoOtherPart) {
     clockwork::step(3'600'000);
     erpLedger::sendOpen();
     EXPECT_TRUE(erp.lastRequest().contains("&onlytimes=1")) << erp.lastRequest().data();
+    // It was the last part that ended, but another one goes on again.
+    erp.mood = ErpAccounts::Away;
+    EXPECT_FALSE(erpLedger::tellStatus(order, 5, false));
+    database().run(
+        u"INSERT INTO z9sche (Id,OrderId,Status) SELECT 'PART',OrderId,2 FROM z9sche WHERE Id='%1'"_s.arg(
+            order));
+    erp.mood = ErpAccounts::Fine;
+    clockwork::step(1000);
+    erpLedger::sendOpen();
+    EXPECT_TRUE(erp.lastRequest().contains("&onlytimes=1")) << erp.lastRequest().data();
 }
 
 // A database of an earlier version has no ledger yet.
