@@ -66,25 +66,22 @@ bool modScheOperations::changeCalendar(const QString &machine, const std::functi
     if (!change())
         return false;
     const QList<Gap> gaps = gapsOf(machine);
-    QList<sche> moved, ends;
+    QList<sche> moved;
     QStringList ids;
-    for (const sche &order : orders) {
+    for (sche order : orders) {
         const QString start = order.Status == Scst::Working ? now : std::max(now, order.PlannedDate());
         const int work = openSeconds(before, start, order.EstiDateTime);
         if (start >= order.EstiDateTime || work == openSeconds(gaps, start, order.EstiDateTime))
             continue;
+        order.EstiDateTime = afterOpenSeconds(gaps, start, work);
         moved << order;
         ids << order.Id;
-        ends << order;
-        ends.last().EstiDateTime = afterOpenSeconds(gaps, start, work);
     }
     const auto crews = plannedCrews::of(ids, {});
-    for (qsizetype i = 0; i < moved.size(); ++i) {
-        const ChangeRecord estimate =
-            ChangeRecord::update(u"Sche"_s).setKey(u"EstiDateTime"_s, ends[i].EstiDateTime);
-        if (!record::sendUpdate<sche>(moved[i].Id, estimate, error) ||
-            !plannedCrews::move(crews.value(moved[i].Id.toUpper()), moved[i], ends[i]))
-            return false;
-    }
-    return true;
+    return std::ranges::all_of(moved, [&](const sche &order) {
+        const ChangeRecord end =
+            ChangeRecord::update(u"Sche"_s).setKey(u"EstiDateTime"_s, order.EstiDateTime);
+        return record::sendUpdate<sche>(order.Id, end, error) &&
+               plannedCrews::stay(crews.value(order.Id.toUpper()), order);
+    });
 }

@@ -75,6 +75,26 @@ bool plannedCrews::move(const Crew &crew, const sche &before, const sche &order)
            (stays || plan.CorrectLists(order.Id_Mach(), order.PlannedDate()));
 }
 
+bool plannedCrews::stay(const Crew &crew, const sche &order) {
+    if (crew.leaving.isEmpty())
+        return true;
+    const Tspe plan = planned();
+    // Who started early may be done before the planned start.
+    const QString begin = VarnekUtiCommon::StampAfter(order.PlannedDate(), 1);
+    const QString end = std::max(order.EstiDateTime, begin);
+    const QList<Tspe> leaving =
+        record::load<Tspe>({.table = u"TsPF"_s, .where = u"Id IN (%1)"_s.arg(sqlTextList(crew.leaving))});
+    const QList<Tspe> coming = record::load<Tspe>(
+        {.table = u"TsPF"_s, .where = machineRange(order.Id_Mach(), begin, end) + u" AND `InOut`<>0"_s});
+    requireAnswer();
+    const auto leaves = [&](const Tspe &one) {
+        const auto next = std::ranges::find(coming, one.Id_Pers, &Tspe::Id_Pers);
+        return plan.UpdateMachDate(one.Id, order.Id_Mach(),
+                                   next == coming.end() ? end : VarnekUtiCommon::StampOf(next->MachDate));
+    };
+    return std::ranges::all_of(leaving, leaves) && plan.CorrectLists(order.Id_Mach(), order.PlannedDate());
+}
+
 // The stay that begins with that record. Who was there before leaves as planned then.
 static bool deleteStay(const Tspe &plan, const Tspe &coming) {
     const QString machine = VarnekUtiCommon::WithoutStamp(coming.MachDate);

@@ -13,6 +13,8 @@ struct Crew { // ids of the planned records
 QHash<QString, Crew> of(const QStringList &orders, const QStringList &moving);
 // They come when and where the order is made now, and leave at its new end.
 bool move(const Crew &crew, const sche &before, const sche &order);
+// Only the end has changed: they leave then, unless they come for another order before.
+bool stay(const Crew &crew, const sche &order);
 // They come no more, unless another order begins there at the same moment.
 bool remove(const QStringList &orders);
 
