@@ -32,6 +32,8 @@ struct RowsByMachine {
 
     RowsByMachine(const QList<Mach> &machines, const Selection &selection) {
         QStringList parts;
+        if (machines.isEmpty())
+            return;
         for (const Mach &machine : machines)
             parts << u"(SELECT "_s + sqlText(machine.Id) + u" AS Machine,"_s + selection(machine) +
                          u" LIMIT 1)"_s;
@@ -47,6 +49,7 @@ struct RowsByMachine {
 
 const QString key = u"t.MachDate"_s;
 const QString latestFirst = u" ORDER BY t.MachDate DESC,t.Id DESC"_s;
+const QString ofGoodPieces = u" AND (SELECT ProdType FROM z9prod WHERE Id=t.Id_Prod)=0"_s;
 
 QStringList idsOf(const QList<Mach> &machines) {
     QStringList ids;
@@ -70,6 +73,46 @@ quint8 overdueRole(const QString &due, const QDateTime &now) {
     return late <= settings().number(u"MonProd"_s) ? modCommon::YELLOW : modCommon::RED;
 }
 
+// Since when the machines make the product of their last results, by machine. What the live row knows holds
+// on for the records until its last result: a machine may have made one product for months.
+QHash<QString, QString> productStarts(const QList<Mach> &machines, const RowsByMachine &results) {
+    const auto last = [&](const Mach &machine) { return results.text(machine, 2); };
+    const auto product = [&](const Mach &machine) { return results.text(machine, 6); };
+    const auto isKnown = [&](const Mach &machine) {
+        return !machine.State.Id_ProdSince.isEmpty() && machine.State.Id_Prod == product(machine);
+    };
+    const auto records = [&](const Mach &machine, const QString &from) {
+        return u" FROM z9tspr t WHERE "_s +
+               machineRange(machine.Id, from, VarnekUtiCommon::StampAfter(last(machine), 1), key);
+    };
+    QHash<QString, QString> starts;
+    QList<Mach> unsure;
+    for (const Mach &machine : machines) {
+        if (isKnown(machine))
+            starts[machine.Id] = machine.State.Id_ProdSince;
+        if (!machine.State.Id.isEmpty() && results.has(machine) &&
+            (!isKnown(machine) || machine.State.LastResultId != results.text(machine, 1)))
+            unsure << machine;
+    }
+    const RowsByMachine others(unsure, [&](const Mach &machine) {
+        return u"RIGHT(t.MachDate,14),t.Id"_s +
+               records(machine, isKnown(machine) ? machine.State.LastResultWhen : QString()) +
+               u" AND t.Id_Prod<>"_s + sqlText(product(machine)) + ofGoodPieces + latestFirst;
+    });
+    unsure.removeIf([&](const Mach &machine) { return isKnown(machine) && !others.has(machine); });
+    const RowsByMachine firsts(unsure, [&](const Mach &machine) {
+        const QString before = others.text(machine, 1);
+        return u"RIGHT(t.MachDate,14)"_s + records(machine, before) + u" AND t.Id_Prod="_s +
+               sqlText(product(machine)) +
+               u" AND (RIGHT(t.MachDate,14)<>%1 OR t.Id>%2)"_s.arg(sqlText(before),
+                                                                   sqlText(others.text(machine, 2))) +
+               u" ORDER BY t.MachDate,t.Id"_s;
+    });
+    for (const Mach &machine : std::as_const(unsure))
+        starts[machine.Id] = firsts.text(machine, 1);
+    return starts;
+}
+
 // What a machine does and what it made last.
 class Present {
 public:
@@ -85,10 +128,10 @@ public:
               machines,
               [&](const Mach &machine) {
                   return u"t.Id,RIGHT(t.MachDate,14),t.Paused,t.Id_Paused,t.Modified,t.Id_Prod,t.PN FROM z9tspr t WHERE "_s +
-                         machineUntil(machine.Id, stamp, key) +
-                         u" AND (SELECT ProdType FROM z9prod WHERE Id=t.Id_Prod)=0"_s + latestFirst;
+                         machineUntil(machine.Id, stamp, key) + ofGoodPieces + latestFirst;
               }),
-          m_machines(machines), m_stamp(stamp), m_depth(depth) {}
+          m_productStarts(productStarts(machines, m_results)), m_machines(machines), m_stamp(stamp),
+          m_depth(depth) {}
 
     void takeState(const Mach &machine, Macs &row) const {
         row.Id_TU = m_states.text(machine, 1);
@@ -112,7 +155,8 @@ public:
                 since = start;
             kept = value;
         };
-        renew(m_results.text(machine, 6), row.LastResultWhen, row.Id_Prod, row.Id_ProdSince);
+        row.Id_Prod = m_results.text(machine, 6);
+        row.Id_ProdSince = m_productStarts.value(machine.Id);
         // Who changes orders tells it, and their machines are looked at with all signals.
         const bool isNews = m_depth == LiveRows::WithSignals ||
                             row.LastResultId != machine.State.LastResultId ||
@@ -143,6 +187,7 @@ private:
     RowsByMachine m_states;
     RowsByMachine m_productions;
     RowsByMachine m_results;
+    QHash<QString, QString> m_productStarts;
     const QList<Mach> &m_machines;
     QString m_stamp;
     LiveRows::Depth m_depth;

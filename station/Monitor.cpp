@@ -39,8 +39,15 @@ void Monitor::renew() {
     for (const auto &[what, change] : m_changes)
         machines << what.first;
     machines.removeDuplicates();
+    QList<Mach> changedMachines = Mach::LoadWithStates(machines);
+    for (Mach &machine : changedMachines) {
+        const auto production = m_changes.find({machine.Id, Production});
+        // A correction: the machine may make its product since another moment.
+        if (production != m_changes.end() && production->second.stamp < machine.State.LastResultWhen)
+            machine.State.Id_ProdSince.clear();
+    }
     // Where this is refused, the terminals hear of the changes when it has succeeded.
-    m_liveRows.derive(Mach::LoadWithStates(machines), LiveRows::WithSignals);
+    m_liveRows.derive(changedMachines, LiveRows::WithSignals);
     while (!m_changes.empty()) {
         const auto &[what, change] = *m_changes.begin();
         m_indicators.machineChanged(what.first, change.stamp);

@@ -4,6 +4,7 @@
 #include "core/system/ProgramState.h"
 #include "core/system/RunTimeError.h"
 #include "data/machine/Macs.h"
+#include "platform/clock.h"
 #include "tests/station/TerminalWire.h"
 #include "tests/support/ScratchDatabase.h"
 #include "tests/support/StationProgram.h"
@@ -272,6 +273,51 @@ TEST_F(MonitorTest, ShowsTheProductOfTheLastResultAndAddsItToTheOrder) {
     EXPECT_TRUE(sent.contains(
         u"[XE]|%1|%2|0|0"_s.arg(number, value(u"SELECT ROUND(QT) FROM z9sche WHERE Id='%1'"_s.arg(id)))))
         << sent.toStdString();
+}
+
+// Samples of "each product" are due since then.
+TEST_F(MonitorTest, KnowsSinceWhenAMachineMakesItsProduct) {
+    clockwork::freezeAt(clockwork::localNow());
+    Monitor monitor(1);
+    monitor.tellTerminals = [](const QString &, const QString &) {};
+    const auto record = [](const QString &id, int minutesAgo, const QString &product) {
+        database().run(u"REPLACE INTO z9tspr (Id,MachDate,Id_Prod,QT) VALUES ('%1','AS01%2','%3',1)"_s.arg(
+            id, stamp(minutesAgo), product));
+    };
+    const auto sinceAfter = [&](int minutesAgo) {
+        monitor.changed(Monitor::Production, u"AS01"_s, stamp(minutesAgo));
+        monitor.renew();
+        return value(u"SELECT Id_Prod,Id_ProdSince FROM z9macs WHERE Id='AS01'"_s);
+    };
+    const auto made = [](const QString &product, int minutesAgo) {
+        return product + u'\t' + stamp(minutesAgo);
+    };
+    const QString good = u"PUMP150"_s, wrong = u"PUMP100"_s;
+    database().run(u"DELETE FROM z9tspr WHERE MachDate LIKE 'AS01%'"_s);
+    record(u"R0"_s, 60, wrong);
+    record(u"R1"_s, 50, good);
+    record(u"R2"_s, 40, good);
+    EXPECT_EQ(sinceAfter(50), made(good, 50));
+    record(u"R3"_s, 30, wrong);
+    EXPECT_EQ(sinceAfter(30), made(wrong, 30));
+    database().run(u"DELETE FROM z9tspr WHERE Id='R3'"_s);
+    EXPECT_EQ(sinceAfter(30), made(good, 50));
+    // A terminal that was cut off hands several over at once.
+    record(u"R3"_s, 30, wrong);
+    record(u"R4"_s, 20, good);
+    record(u"R5"_s, 10, good);
+    EXPECT_EQ(sinceAfter(30), made(good, 20));
+    database().run(u"DELETE FROM z9tspr WHERE Id='R3'"_s);
+    EXPECT_EQ(sinceAfter(30), made(good, 50));
+
+    // The station's clock was far behind when it started.
+    const qint64 minutes = 60'000;
+    clockwork::step(-55 * minutes);
+    monitor.tick();
+    clockwork::step(55 * minutes);
+    monitor.tick();
+    EXPECT_EQ(value(u"SELECT Id_Prod,Id_ProdSince FROM z9macs WHERE Id='AS01'"_s), made(good, 50));
+    clockwork::unfreeze();
 }
 
 TEST_F(MonitorTest, PlansWhenMachinesProduce) {
