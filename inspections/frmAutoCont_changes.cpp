@@ -343,7 +343,7 @@ void frmAutoCont::deleteMarked() {
     }
     QStringList names;
     for (const int row : std::as_const(rows)) {
-        names << u"%1  %2  %3"_s.arg(listed(row).task->Id, mshAuto->cellText(row, NameColumn),
+        names << u"%1, %2, %3"_s.arg(listed(row).task->Id, mshAuto->cellText(row, NameColumn),
                                      modMain::DateWithMidnight(listed(row).due()));
     }
     if (!areLive(rows) || !VarnekLan::ConfirmsDeletion(names))

@@ -178,7 +178,7 @@ void frmLog::remove() {
     }
     QStringList names;
     for (const int row : rows)
-        names << modMain::DateWithMidnight(m_messages[row - 1].DateTime) + u"  "_s +
+        names << modMain::DateWithMidnight(m_messages[row - 1].DateTime) + u", "_s +
                      m_messages[row - 1].Subject;
     if (!VarnekLan::ConfirmsDeletion(names))
         return;

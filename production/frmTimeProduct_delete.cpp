@@ -19,7 +19,7 @@ void frmTimeProduct::deleteSelected() {
     }
     QStringList names;
     for (const ListedProduction &record : records)
-        names << u"%1  %2  %3"_s.arg(modMain::DateWithMidnight(record.DateTime()), record.Id_Prod,
+        names << u"%1, %2, %3"_s.arg(modMain::DateWithMidnight(record.DateTime()), record.Id_Prod,
                                      modCommon::FormatNumberText(record.Qt));
     if (!VarnekLan::ConfirmsDeletion(names))
         return;

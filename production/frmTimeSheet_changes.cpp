@@ -280,7 +280,7 @@ bool frmTimeSheet::deleteSelected() {
         return false;
     return exclusively([&] {
         CheckIn checkIn;
-        const QString name = u"%1-%2  %3"_s.arg(period->Id_TU, Tius::GetDescription(period->Id_TU),
+        const QString name = u"%1-%2, %3"_s.arg(period->Id_TU, Tius::GetDescription(period->Id_TU),
                                                 modMain::DateWithMidnight(period->StartTime()));
         if (!checkIn.ask(StrId_Process) || !VarnekLan::ConfirmsDeletion({name}))
             return false;

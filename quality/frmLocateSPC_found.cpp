@@ -208,7 +208,7 @@ void frmLocateSPC::deleteMarked() {
     QStringList names;
     for (const Listed &value : std::as_const(m_values)) {
         if (value.isMarked)
-            names << u"%1-%2  %3  %4"_s.arg(value.part(2), value.part(3),
+            names << u"%1-%2, %3, %4"_s.arg(value.part(2), value.part(3),
                                             modMain::DateWithMidnight(value.part(4)),
                                             modCommon::FormatNumberText(double(value.Value)));
     }

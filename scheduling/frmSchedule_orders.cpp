@@ -251,7 +251,7 @@ void frmSchedule::deleteSelected() {
     }
     QStringList names;
     for (const int row : rows)
-        names << m_orders.order(row).OrderId + u"  "_s + m_orders.order(row).Id_Prod;
+        names << m_orders.order(row).OrderId + u", "_s + m_orders.order(row).Id_Prod;
     if (!VarnekLan::ConfirmsDeletion(names))
         return;
     const ScopedValue changing(m_isChanging, true);

@@ -83,8 +83,10 @@ void frmSchedule::connectTree() {
     connect(treMain, &ui::Widget::mouseReleased, this, [this](int button, int, double x, double y) {
         if (button != ui::RightButton)
             return;
-        if (ui::TreeNode *node = treMain->nodeAt(x, y))
+        if (ui::TreeNode *node = treMain->nodeAt(x, y)) {
             treMain->setSelectedItem(node);
+            chooseArea(node); // new orders go into what is marked
+        }
         EnableTreeMenu(treMain->selectedItem());
         mnuRoot->popup(treMain->mapToGlobal(QPointF(x, y)).toPoint());
     });
