@@ -61,3 +61,22 @@ ChangeRecord SyncRange::record(const QStringList &columns,
     // The longest records leave no room for it, and say by their keys which they are.
     return named.text().size() > longestText ? change : named;
 }
+
+QList<ChangeRecord> SyncRange::messages(const QStringList &columns,
+                                        const std::function<QString(int column)> &textOf) const {
+    const ChangeRecord whole = record(columns, textOf);
+    const qsizetype id = columns.indexOf(u"Id"_s);
+    if (whole.text().size() <= longestText || id < 0)
+        return {whole};
+    constexpr int longer = 50;
+    ChangeRecord rest = ChangeRecord::update(m_table);
+    rest.where(u"Id"_s, textOf(int(id)));
+    const ChangeRecord first = record(columns, [&](int column) {
+        const QString text = textOf(column);
+        if (column == id || text.size() <= longer)
+            return text;
+        rest.set(columns[column], text);
+        return QString();
+    });
+    return QList{first} + rest.parts(longestText);
+}

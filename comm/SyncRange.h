@@ -19,6 +19,9 @@ public:
     ChangeRecord clearing(bool clearWhole) const;
     // Puts a record in place there, also when the receiver has it already.
     ChangeRecord record(const QStringList &columns, const std::function<QString(int column)> &textOf) const;
+    // The same for messages: the long texts of a record that is too long for one follow it.
+    QList<ChangeRecord> messages(const QStringList &columns,
+                                 const std::function<QString(int column)> &textOf) const;
 
 private:
     bool isPlainStamp() const { return m_key == QStringLiteral("DateTime"); }

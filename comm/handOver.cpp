@@ -67,8 +67,10 @@ std::optional<QStringList> changesOf(RecordFile &file, const SyncRange &range, b
         columns << column.name;
     bool good = add(range.clearing(clearWhole));
     for (file.first(); good && !file.atEnd(); file.next()) {
-        if (range.contains(file.text(range.key())))
-            good = add(range.record(columns, [&file](int column) { return file.text(column); }));
+        if (!range.contains(file.text(range.key())))
+            continue;
+        const auto messages = range.messages(columns, [&file](int column) { return file.text(column); });
+        good = std::all_of(messages.begin(), messages.end(), add);
     }
     return good ? std::optional(changes) : std::nullopt;
 }

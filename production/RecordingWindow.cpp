@@ -192,7 +192,7 @@ void RecordingWindow::finishLook(ui::FlexGrid *records, ui::FlexGrid *reasons) {
         });
         modGUI_Uti::chooseByKeys(list, [this, list](int row) {
             m_used = list;
-            pressRow(row, 0, 0);
+            pressRow(row, noCell, 0);
         });
     }
 }
@@ -493,5 +493,5 @@ void RecordingWindow::moveSelection(int step) {
         return;
     m_used->setRow(row);
     m_used->ensureRowVisible(row);
-    pressRow(row, 0, 0); // only a press on a cell means that cell
+    pressRow(row, noCell, 0);
 }

@@ -91,6 +91,7 @@ protected:
     // --- What each window does its own way
     virtual QString tableCode() const = 0; // of its records
     virtual void reload() = 0;             // reads the list again; clears BolRefreshPending
+    static constexpr int noCell = -1;      // keys choose what they reach; only a press means a cell
     virtual void rowPressed(int row, int col, int shift) = 0;
     virtual void reasonPressed(int) {} // a row of the second list
     virtual bool selectRecord(const QString &id) = 0;

@@ -122,7 +122,7 @@ private:
     void showMaterials();
 
     // --- The list (frmTimeProduct_grid.cpp)
-    void markRows(int row, int shift);
+    void markRows(int row, int col, int shift);
     void repaintRows();
     bool fitsColumns(int row) const;
     ListedProduction listed(int row) const { return m_rows.value(row - 1); }

@@ -149,15 +149,16 @@ void frmTimeProduct::repaintRows() {
 // --- Selecting
 
 // Ctrl marks the rows from the nearest marked one on; else the row alone, or one more of several.
-void frmTimeProduct::markRows(int row, int shift) {
+void frmTimeProduct::markRows(int row, int col, int shift) {
     const auto isMarked = [this](int other) { return mshProducts->cellText(other, MarkColumn) == u"1"_s; };
     const auto mark = [this](int first, int last) {
         for (int other = first; other <= last; ++other)
             mshProducts->setCellText(other, MarkColumn, u"1"_s);
     };
     if (shift != ui::CtrlKey) {
-        const bool wasMarked = m_hasChosen && isMarked(row); // the one just made was marked by itself
-        if (!chkMultiselect->isTicked() || !m_isEditing)     // only the editor shows the box
+        // The one just made was marked by itself.
+        const bool wasMarked = m_hasChosen && col != noCell && isMarked(row);
+        if (!chkMultiselect->isTicked() || !m_isEditing) // only the editor shows the box
             modGUI_Uti::UncheckAllRows(mshProducts, MarkColumn);
         mshProducts->setCellText(row, MarkColumn, wasMarked ? u"0"_s : u"1"_s);
         return;
@@ -178,7 +179,7 @@ void frmTimeProduct::rowPressed(int row, int col, int shift) {
     {
         const ScopedValue filling(BolFilling, true);
         VarnekUti::KeepGridRowInView(mshProducts);
-        markRows(row, shift);
+        markRows(row, col, shift);
         m_hasChosen = true;
         const QList<ListedProduction> selected = selectedRecords();
         if (selected.size() == 1) // not always the one that was pressed

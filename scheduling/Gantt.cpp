@@ -58,18 +58,16 @@ void placeResults(ui::GanttChart *chart, ui::ComboBox *results, const QRectF &pl
 
 void Gantt::Initialize(ui::Form *form, ui::GanttChart *chart, ui::ComboBox *results, bool moveAndResize,
                        int unitScale) {
-    if (chart->columnCount() == 0)
+    if (chart->columnCount() == 0) { // the window opens again and again
         GanttColumnsInitialize(chart, moveAndResize, unitScale);
-    // The window opens again and again.
-    QObject::disconnect(chart, &GanttChart::histogramRect, results, nullptr);
-    QObject::disconnect(form, &ui::Form::resized, results, nullptr);
-    const auto place = std::make_shared<QRectF>();
-    QObject::connect(chart, &GanttChart::histogramRect, results,
-                     [=](double left, double top, double width, double height) {
-                         *place = {left, top, width, height};
-                         placeResults(chart, results, *place);
-                     });
-    QObject::connect(form, &ui::Form::resized, results, [=] { placeResults(chart, results, *place); });
+        const auto place = std::make_shared<QRectF>();
+        QObject::connect(chart, &GanttChart::histogramRect, results,
+                         [=](double left, double top, double width, double height) {
+                             *place = {left, top, width, height};
+                             placeResults(chart, results, *place);
+                         });
+        QObject::connect(form, &ui::Form::resized, results, [=] { placeResults(chart, results, *place); });
+    }
     chart->showLoad(true);
     form->repaintNow();
 }

@@ -147,7 +147,8 @@ private:
     bool refusesOldPeriods(); // true: they have changed, and the person was told
     bool holdPeriods(QString &error) const;
     void tellOrderChanged();
-    void periodClicked(int row);
+    void periodClicked();
+    void choosePeriod(int row);
     int selectedPeriod() const; // -1: none
     void markPeriod(int period);
     bool InsertPeriod();

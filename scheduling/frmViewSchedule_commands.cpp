@@ -69,9 +69,8 @@ void frmViewSchedule::connectCommands() {
             {.machine = m_machine, .from = GetNowStamp(), .refresh = true, .returnTo = this}, m_line);
     });
     onPress(cmdSchePeriods, [this] { m_periods ? closePeriods() : openPeriods(); });
-    connect(mshSchePeriods, &ui::Widget::clicked, this,
-            [this] { periodClicked(mshSchePeriods->mouseRow()); });
-    modGUI_Uti::chooseByKeys(mshSchePeriods, [this](int row) { periodClicked(row); });
+    connect(mshSchePeriods, &ui::Widget::clicked, this, &frmViewSchedule::periodClicked);
+    modGUI_Uti::chooseByKeys(mshSchePeriods, [this](int row) { choosePeriod(row); });
     onPress(cmdInsert, [this] {
         if (ValidateDateBoxes(OfNewPeriod))
             InsertPeriod();

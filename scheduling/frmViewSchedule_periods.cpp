@@ -173,17 +173,24 @@ int frmViewSchedule::selectedPeriod() const {
     return -1;
 }
 
-void frmViewSchedule::periodClicked(int row) {
-    if (!m_periods)
+void frmViewSchedule::choosePeriod(int row) {
+    if (!m_periods || row < 1 || row > m_periods->periods.size())
         return;
-    if (row == 0)
-        return LoadPeriodsGrid();
-    if (row < 0 || row > m_periods->periods.size())
-        return;
-    const Scst period = m_periods->periods[row - 1];
+    const Scst &period = m_periods->periods[row - 1];
     markPeriod(row - 1);
     modMain::SetDateControlValue(modMain::DateWithMidnight(period.Created), txtDateFrom, txtTimeFrom, true);
     orderStates::choose(cmbStatus, period.Status == Scst::Draft ? int(orderStates::Pending) : period.Status);
+}
+
+// Keys pass by what needs a repair; only a press asks about it.
+void frmViewSchedule::periodClicked() {
+    const int row = mshSchePeriods->mouseRow();
+    if (!m_periods || row < 0 || row > m_periods->periods.size())
+        return;
+    if (row == 0)
+        return LoadPeriodsGrid();
+    choosePeriod(row);
+    const Scst period = m_periods->periods[row - 1];
     if (period.IFlag != 0)
         repairPeriod(period,
                      row < m_periods->periods.size() ? m_periods->periods[row].Created : GetNowStamp());

@@ -52,10 +52,10 @@ const HandedOver::Records &HandedOver::unknownTo(const TerminalMessage &message,
 bool HandedOver::settles(const TerminalMessage &message) {
     const Change change(message.change);
     const bool isRecorded = !SyncRange(change.table, {}, {}).isWholeTable();
-    if (message.content != u"[SM]" || !isRecorded || (change.operation != u"I" && change.operation != u"D"))
+    if (message.content != u"[SM]" || !isRecorded || change.operation == u"X")
         return false;
     const Records &unknown = unknownTo(message, change.table);
-    if (change.operation == u"I")
+    if (change.operation != u"D")
         return unknown.contains(change.id) &&
                (unknown.value(change.id) == IsGone || edb().ExistsRecordById(change.table, change.id));
     if (unknown.isEmpty())

@@ -103,6 +103,13 @@ void TimePicker::keyPressEvent(QKeyEvent *event) {
         return step(std::clamp(m_active + (key == Qt::Key_Left ? -1 : 1), 0, parts() - 1), 0);
 }
 
+// Who comes back types a whole time again.
+void TimePicker::focusInEvent(QFocusEvent *event) {
+    m_active = 0;
+    m_typing = false;
+    Widget::focusInEvent(event);
+}
+
 void TimePicker::wheelEvent(QWheelEvent *event) {
     if (const int steps = m_wheel.take(*event))
         step(m_active, steps);

@@ -114,6 +114,28 @@ TEST_F(SynchronisationTest, SendsTheLongestRecords) {
     EXPECT_TRUE(m_messages.texts.isEmpty());
 }
 
+TEST_F(SynchronisationTest, SendsRecordsThatOneMessageDoesNotTake) {
+    QStringList columns;
+    for (const RecordFile::Column &column : modDatabases::LocalColumns(u"Sche"_s))
+        columns << column.name;
+    QStringList row(columns.size());
+    row[columns.indexOf(u"Id"_s)] = u"20240104000000AABPC1"_s;
+    row[columns.indexOf(u"MachDate"_s)] = u"M120240104000000"_s;
+    row[columns.indexOf(u"Comment"_s)] = QString(1900, u'x');
+    row[columns.indexOf(u"URL"_s)] = u"u="_s + QString(900, u'y');
+    fill(u"Sche"_s, {row});
+    constexpr int orders = 24;
+    modMain::SynchronizeTables(u"PC2"_s, orders, {}, {}, false, false, true);
+    EXPECT_TRUE(m_messages.texts.isEmpty());
+    for (const QString &message : sent())
+        EXPECT_EQ(VarnecPDB::ApplyChange(message.mid(message.indexOf(u' ') + 1), false), VarnecPDB::Applied);
+    RecordFile file;
+    ASSERT_TRUE(VarnecPDB::OpenPdbTable(file, u"Sche"_s, false, RecordFile::Read) && file.count() == 1);
+    file.first();
+    for (const QString &column : {u"MachDate"_s, u"Comment"_s, u"URL"_s})
+        EXPECT_EQ(file.text(file.columnIndex(column)), row[columns.indexOf(column)]);
+}
+
 TEST_F(SynchronisationTest, TakesHandedOverTablesTogether) {
     const auto receive = [](const QString &content, const std::optional<ChangeRecord> &change = {}) {
         VarnekCom::ReceiveMessage(

@@ -2,6 +2,8 @@
 #include "production/frmIO.h"
 #include "tests/production/RecordingTest.h"
 
+#include <QTest>
+
 class ChosenProductionTest : public RecordingTest {
 protected:
     ChosenProductionTest() {
@@ -119,6 +121,18 @@ TEST_F(ChosenProductionTest, TheOnlyRecordThatIsLeftOfSeveralIsTheChosenOne) {
     pressRow(lastRow() - 1);
     EXPECT_EQ(box(u"txtQ"_s, 0), u"1"_s);
     EXPECT_EQ(grid().row(), lastRow()) << "a message would be about another one";
+}
+
+TEST_F(ChosenProductionTest, KeysChooseOneOfSeveralRecords) {
+    for (const QString &quantity : {u"1"_s, u"2"_s, u"4"_s})
+        record(u"cmdIns1Prod"_s, quantity);
+    press(u"cmdEditProd"_s);
+    pressRow(lastRow() - 2);
+    QTest::mouseClick(&grid(), Qt::LeftButton, Qt::ControlModifier, grid().cellRect(lastRow(), 3).center());
+    EXPECT_FALSE(control<ui::TextBox>(u"txtTime"_s).enabled());
+    hand::key(window, Qt::Key_Up);
+    EXPECT_EQ(box(u"txtQ"_s, 0), u"2"_s);
+    EXPECT_EQ(grid().row(), lastRow() - 1);
 }
 
 // The list is read again on the way, and the chosen record is another one by then.

@@ -84,6 +84,18 @@ protected:
 
 } // namespace
 
+TEST_F(GanttTest, TheProductsStayBesideTheLoadAlsoWhenTheWindowOpensAgain) {
+    GanttChart ownChart(&form);
+    ui::ComboBox products(&form);
+    ownChart.resize(600, 400);
+    for (int opening = 0; opening < 2; ++opening)
+        driver.Initialize(&form, &ownChart, &products, true, ui::DayUnit);
+    const QRect place = products.geometry();
+    EXPECT_GT(place.width(), 10);
+    emit form.resized();
+    EXPECT_EQ(products.geometry(), place);
+}
+
 TEST_F(GanttTest, DrawsOrdersBelowTheirAreas) {
     const QStringList issues =
         refresh({{.id = u"1"_s},

@@ -193,6 +193,9 @@ TEST_F(ViewScheduleTest, RepairsAPeriodThatBeganEarlier) {
     EXPECT_TRUE(control<ui::Timer>(u"tmrFlash"_s).enabled());
     press(u"cmdSchePeriods"_s);
     auto &periods = control<ui::FlexGrid>(u"mshSchePeriods"_s);
+    hand::key(periods, Qt::Key_End);
+    EXPECT_EQ(periods.row(), 2);
+    EXPECT_EQ(messages.texts, QStringList()) << "who only passes by with keys";
     hand::click(periods, periods.cellRect(2, 5).center());
     EXPECT_EQ(messages.texts.size(), 1) << messages.texts.join(u'|').toStdString();
     EXPECT_EQ(database().run(u"SELECT Created FROM z9scst WHERE Id='A1'"_s).trimmed(), start);

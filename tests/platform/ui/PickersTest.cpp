@@ -163,6 +163,20 @@ TEST(TimePicker, TakesPressesAndDigits) {
     }
 }
 
+TEST(TimePicker, TakesAWholeTimeEachTimeThatSomebodyComesToIt) {
+    ui::Form form(u"frmTest"_s);
+    ui::TimePicker picker(&form);
+    ui::TextBox other(&form);
+    form.showModeless();
+    ASSERT_TRUE(hand::waitUntil([&] { return form.isActiveWindow(); }));
+    for (const QString &typed : {u"0745"_s, u"1"_s, u"2130"_s}) {
+        other.setFocus();
+        picker.setFocus(Qt::TabFocusReason);
+        hand::type(picker, typed);
+    }
+    EXPECT_EQ(picker.text(), u"21:30"_s);
+}
+
 TEST(Dialogs, AnswerWithTheNumberOfTheButton) {
     ui::Form form(u"frmTest"_s);
     form.load();
