@@ -84,6 +84,16 @@ bool shareAnew(const sche &before, const sche &order) {
     return isAsked(before.Started, order.Started) && isAsked(before.Ended, order.Ended);
 }
 
+// Orders that work together share what they make by their targets: all of this time by the new one, or they
+// would not be complete together.
+bool shareByTarget(const sche &order, QString &error) {
+    Scst work;
+    return !work.getLastByMachineAndStatus(order.Id, order.Id_Mach(), Scst::Working) ||
+           (Scst::Update(work.Id, ChangeRecord::update(u"Scst"_s).set(u"Target"_s, order.Target), &error) &&
+            orderQuantities::countLater(order.OrderId, work.Id_Mach, work.Created,
+                                        VarnekUtiCommon::GetNowStamp()));
+}
+
 // A status that came without a time, and another machine, hold from now on. Else the machine would go on with
 // the order for ever.
 bool enterStatus(const sche &order, QString &error) {
@@ -483,6 +493,8 @@ PendingChanges::Outcome PendingChanges::update(Waiting &waiting) {
                sche::UpdateFields(order.Id, record::assignments(order, "Id", others), &error) &&
                (!hasOtherTimes || (correctHistory(before, order, error) && shareAnew(before, order))) &&
                ((order.Status == before.Status && !goesOnElsewhere) || enterStatus(order, error)) &&
+               (order.Status != Scst::Working || order.Target == before.Target ||
+                shareByTarget(order, error)) &&
                (order.MachDate == before.MachDate || moveMaterials(order, error)) &&
                (!waiting.belongings.materialsFollow || order.Target == before.Target ||
                 tsio::RSchedule(order.Id, before.Target, order.Id_Mach(), order.Target)) &&

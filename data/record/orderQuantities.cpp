@@ -135,7 +135,7 @@ int rankOf(const Work &work, const Output &output) {
     return output.reference.isEmpty() || work.reference != output.reference ? 2 : 3;
 }
 
-// Several orders of the same rank share it by the targets that they began to work with: whoever changes or
+// Several orders of the same rank share it by the targets that they had while they worked: whoever changes or
 // splits one later moves no pieces that are made.
 QHash<QString, double> sharesOf(const Output &output, const QList<Work> &all) {
     int highest = 1;

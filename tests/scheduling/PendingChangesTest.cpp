@@ -1,6 +1,7 @@
 // What planners change is written whole, once, and never over what others have changed.
 #include "scheduling/PendingChanges.h"
 #include "data/people/Pers.h"
+#include "station/workOrders.h"
 #include "tests/data/order/OrderPlant.h"
 
 using namespace Qt::StringLiterals;
@@ -136,6 +137,24 @@ TEST_F(PendingChangesTest, AnOrderThatHasBegunGoesOnElsewhere) {
     ASSERT_TRUE(pending.apply()) << messages.texts.join(u'|').toStdString();
     EXPECT_EQ(database().run(u"SELECT Id2,Id_Mach,Status FROM z9scst ORDER BY Created,Id"_s),
               u"O1\tM1\t3\nO1\tM10\t3\n"_s);
+}
+
+// 60 pieces are made already when one of them gets twice the target.
+TEST_F(PendingChangesTest, OrdersThatWorkTogetherAreCompleteTogether) {
+    for (const QString &id : {u"W1"_s, u"W2"_s})
+        add(id, u"M120240503080000"_s, id, Scst::Working, u"20240503080000"_s);
+    database().run(u"INSERT INTO z9prod (Id,`Group`) VALUES ('G',1);"
+                   "INSERT INTO z9tspr (Id,MachDate,Id_Prod,QT) VALUES ('R1','M120240503090000','G',60);"
+                   "INSERT INTO z9tsio (Id,Id2,MachDate,IO,Id_Prod,QT) VALUES "
+                   "('1','R1','M120240503090000',2,'P1',60)"_s);
+    const sche shown = read(u"W1"_s);
+    sche more = shown;
+    more.Target = 200;
+    pending.changeOrder(shown, more);
+    ASSERT_TRUE(pending.apply()) << messages.texts.join(u'|').toStdString();
+    for (const QString &message : messagesToCentral().filter(u"[SU]"_s))
+        workOrders::recompute(message.section(u'|', 2, 2));
+    EXPECT_EQ(database().run(u"SELECT QT FROM z9sche WHERE Status=2 ORDER BY Id"_s), u"40\n20\n"_s);
 }
 
 // The planner drafts it again and wants more, while others have made a part of it at half the speed.
