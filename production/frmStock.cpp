@@ -79,6 +79,10 @@ void frmStock::connectControls() {
                                              selected, m_alignments);
             });
     connect(grdStock, &ui::Widget::clicked, this, [this] { ShowCellEditor(true); });
+    connect(grdStock, &ui::DrawGrid::rowChanged, this, [this] {
+        if (grdStock->isMovedByKeys())
+            ShowCellEditor(false);
+    });
     connect(grdStock, &ui::GridBase::scrolled, this, &frmStock::placeEditor);
     connect(grdStock, &ui::GridBase::extentChanged, this, &frmStock::placeEditor);
     connect(this, &ui::Form::resized, this, &frmStock::placeEditor);

@@ -54,6 +54,17 @@ protected:
 
 } // namespace
 
+// Home, End and the page keys.
+TEST_F(StockTest, TheAmountBelongsToTheLotThatKeysHaveReached) {
+    open();
+    take(0, u"5"_s);
+    const auto &amount = hand::control<ui::TextBox>(window, u"txtCell"_s);
+    const int first = amount.top();
+    hand::key(hand::control<ui::DrawGrid>(window, u"grdStock"_s), Qt::Key_End);
+    EXPECT_GT(amount.top(), first);
+    EXPECT_EQ(amount.text().toDouble(), 0);
+}
+
 TEST_F(StockTest, EachLotBecomesAnInputOfItsOwn) {
     ASSERT_FALSE(input.isEmpty());
     open();
