@@ -105,6 +105,7 @@ frmSync::frmSync() : Window(u"frmSync"_s) {
         connect(box, &ui::Widget::gotFocus, this, [box] { VarnekUti::SelectAllText(box); });
         connect(box, &ui::Widget::clicked, this, [box] { modGUI_Uti::PickDateForControl(box); });
     }
+    connect(this, &ui::Form::resized, this, &frmSync::ShowProgress);
     connect(cmdSync, &TarskButton::clicked, this, &frmSync::request);
     connect(cmdClose, &TarskButton::clicked, this, &frmSync::HideSyncForm);
 }

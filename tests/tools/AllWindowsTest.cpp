@@ -88,8 +88,6 @@ TEST(AllWindows, LookAsBeforeWhenTheyWereLargerForAWhile) {
         return places;
     };
     for (const WindowEntry &entry : allWindows()) {
-        if (!entry.showAgain || entry.name.contains(u'.')) // another state of the same window
-            continue;
         useTexts();
         program().device.Resize = 5;
         const std::unique_ptr<ui::Form> window = entry.make();
