@@ -21,6 +21,9 @@ void update(const QString &terminal, const QString &from, const QString &to, con
 // Sends them all copies whole, of recorded data those of the last days.
 void renew(const QStringList &terminals);
 
+// The same with all that was recorded, for who has missed more than the last days.
+void renewWhole(const QStringList &terminals);
+
 // Changes that put every row of the table in place.
 QStringList rows(const QString &table);
 

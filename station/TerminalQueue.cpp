@@ -9,13 +9,17 @@ namespace {
 
 constexpr int frameHead = 40; // kind, count and destination of a data frame
 constexpr int rowsAtOnce = 100;
-// A terminal takes no longer frame, and everything behind such a message would wait for ever.
-constexpr qsizetype longestMessage = 8000;
 
 struct Delivered {
     QString stamp;
     QString change;
 };
+
+constexpr auto tableMark = "[SM]|"_L1;
+TableRows rowsOf(const QString &content, const QString &change) {
+    return {change.section(u'\t', 0, 0), content.section(u'|', 1, 1), content.section(u'|', 2, 2)};
+}
+
 // By terminal, in the order of delivery.
 QHash<QString, QList<Delivered>> &delivered() {
     static QHash<QString, QList<Delivered>> changes;
@@ -37,10 +41,8 @@ void TerminalQueue::add(const QStringList &terminals, const QList<VarnekCom::Mes
         rows.clear();
     };
     for (const VarnekCom::Message &message : messages) {
-        if (message.content.size() + message.change.size() > longestMessage) {
-            qWarning().noquote() << "Too long for a terminal:" << message.change.section(u'\t', 0, 1);
+        if (TableRows::isTooLong(message.content + message.change))
             continue;
-        }
         for (const QString &terminal : terminals) {
             rows << u"(?,?,?,?)"_s;
             values << terminal << message.id << message.content << message.change;
@@ -49,6 +51,21 @@ void TerminalQueue::add(const QStringList &terminals, const QList<VarnekCom::Mes
         }
     }
     store();
+}
+
+QString TerminalQueue::wholeTable(const QString &from, const QString &to, int changes) {
+    return tableMark + from + u'|' + to + u'|' + QString::number(changes);
+}
+
+QStringList TerminalQueue::idsToCome(const QString &terminal, const QString &table) {
+    const QString begin = table + u'\t';
+    const auto waiting = database::query(
+        u"SELECT Content,DbOper FROM z9sybu WHERE `To`=? AND LEFT(Content,?)=? AND LEFT(DbOper,?)=?"_s,
+        {terminal, tableMark.size(), QString(tableMark), begin.size(), begin});
+    QStringList ids;
+    for (int row = 0; row < waiting->rowCount(); ++row)
+        ids << rowsOf(waiting->text(row, 0), waiting->text(row, 1)).ids();
+    return ids;
 }
 
 QSet<QString> TerminalQueue::terminalsWithMessages() {
@@ -82,8 +99,19 @@ bool TerminalQueue::mustArrive(const QString &terminal) {
 }
 
 int TerminalQueue::messageCount(const QString &) {
-    const auto count = edb().query(u"SELECT COUNT(*) FROM z9sybu WHERE `To`=?"_s, {m_terminal});
+    constexpr int most = 999'999; // that a frame can announce
+    const auto count = edb().query(
+        u"SELECT CAST(LEAST(?,COALESCE(SUM(IF(LEFT(Content,?)=?,SUBSTRING_INDEX(Content,'|',-1),1)),0)) AS SIGNED) FROM z9sybu WHERE `To`=?"_s,
+        {most, tableMark.size(), QString(tableMark), m_terminal});
     return count ? count->text(0, 0).toInt() : -1;
+}
+
+// The first row: does it stand for a table?
+void TerminalQueue::follow(const QString &row, const QString &content, const QString &change) {
+    if (!content.startsWith(tableMark))
+        m_table.reset();
+    else if (!m_table || m_table->row != row)
+        m_table = {row, rowsOf(content, change), {change}};
 }
 
 std::optional<VarnekCom::PacketPart> TerminalQueue::read(const QString &, int atMost, int frameSize) {
@@ -96,21 +124,50 @@ std::optional<VarnekCom::PacketPart> TerminalQueue::read(const QString &, int at
     VarnekCom::PacketPart part{m_terminal, {}, 0};
     m_lastRead.clear();
     m_lastChanges.clear();
-    for (int row = 0; row < rows->rowCount(); ++row) {
-        const QString message =
-            rows->text(row, 1) + u'~' + rows->text(row, 2) + u'~' + rows->text(row, 3) + u'~';
-        if (part.count > 0 && frameHead + part.messages.size() + message.size() > frameSize)
-            break;
+    const auto add = [&](const QString &stamp, const QString &content, const QString &change) {
+        const QString message = stamp + u'~' + content + u'~' + change + u'~';
+        if (part.count == atMost ||
+            (part.count > 0 && frameHead + part.messages.size() + message.size() > frameSize))
+            return false;
         part.messages += message;
         ++part.count;
+        m_lastChanges << change;
+        return true;
+    };
+    if (rows->rowCount() == 0)
+        m_table.reset();
+    else
+        follow(rows->text(0, 0), rows->text(0, 2), rows->text(0, 3));
+    for (qsizetype next = 0; m_table && next < m_table->changes.size(); ++next) {
+        if (!add(rows->text(0, 1), u"[SM]"_s, m_table->changes[next]))
+            break;
+    }
+    for (int row = 0; !m_table && row < rows->rowCount(); ++row) {
+        const QString content = rows->text(row, 2);
+        if (content.startsWith(tableMark) || !add(rows->text(row, 1), content, rows->text(row, 3)))
+            break;
         m_lastRead << rows->text(row, 0);
-        m_lastChanges << rows->text(row, 3);
     }
     return part;
 }
 
 int TerminalQueue::removeSent(const QString &packet, int) {
-    if (edb().execute(u"DELETE FROM z9sybu WHERE Id IN ("_s + sqlTextList(m_lastRead) + u')') < 0)
+    if (m_table) {
+        m_table->changes.remove(0, m_lastChanges.size());
+        if (m_table->changes.isEmpty() &&
+            !database::guarded([this] { m_table->changes = m_table->rows.next(); })) {
+            m_table.reset(); // it begins anew
+            return -1;
+        }
+        if (m_table->changes.isEmpty()) {
+            m_lastRead << m_table->row;
+            m_table.reset();
+        }
+        for (QString &change : m_lastChanges) // there may be very many: which rows is enough to know
+            change = change.section(u'|', 0, 0);
+    }
+    if (!m_lastRead.isEmpty() &&
+        edb().execute(u"DELETE FROM z9sybu WHERE Id IN ("_s + sqlTextList(m_lastRead) + u')') < 0)
         return -1;
     const QString now = VarnekUtiCommon::GetNowStamp(), oldest = VarnekUtiCommon::StampAfter(now, -3600);
     QList<Delivered> &known = delivered()[m_terminal];

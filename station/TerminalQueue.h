@@ -1,6 +1,7 @@
 // What waits for one terminal, in the table SyBu until the terminal has taken it.
 #pragma once
 #include "comm/CommQueue.h"
+#include "station/TableRows.h"
 
 #include <QSet>
 #include <functional>
@@ -13,6 +14,11 @@ public:
 
     // Throws when they could not be stored.
     static void add(const QStringList &terminals, const QList<VarnekCom::Message> &messages);
+    // The content of a message that stands for a table: its change makes room for the rows. They are read
+    // when their turn comes, in portions, and what changes meanwhile comes behind them, too.
+    static QString wholeTable(const QString &from, const QString &to, int changes);
+    // The rows of the tables that still wait for the terminal like this.
+    static QStringList idsToCome(const QString &terminal, const QString &table);
     static QSet<QString> terminalsWithMessages();
     static bool hasMessages(const QString &terminal);
     // The changes of a table that the terminal has got since the stamp, an hour ago at most, and those that
@@ -29,8 +35,16 @@ public:
     void receive(const VarnekCom::Message &message) override { m_receiver(message); }
 
 private:
+    struct Handover {
+        QString row;
+        TableRows rows;
+        QStringList changes; // of the portion at hand, which are still to be sent
+    };
+    void follow(const QString &row, const QString &content, const QString &change);
+
     QString m_terminal;
     Receiver m_receiver;
-    QStringList m_lastRead; // row ids
+    std::optional<Handover> m_table; // whose turn it is
+    QStringList m_lastRead;          // row ids
     QStringList m_lastChanges;
 };

@@ -46,6 +46,8 @@ const HandedOver::Records &HandedOver::unknownTo(const TerminalMessage &message,
         if (!change.id.isEmpty())
             records.insert(change.id, change.operation == u"D" ? IsGone : IsThere);
     }
+    for (const QString &id : TerminalQueue::idsToCome(message.sender, table))
+        records.insert(id, IsThere);
     return m_unknown[table] = records;
 }
 

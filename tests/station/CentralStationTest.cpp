@@ -260,13 +260,10 @@ TEST_F(CentralStationTest, HandsTablesToTerminalsThatWorkOnCopies) {
                         u"[SW]|T03,CENTRAL|%1|20240103|20240104|0|0|0"_s.arg(group));
     EXPECT_EQ(database().run(u"SELECT `To`,Content,REPLACE(DbOper,'\t','/') FROM z9sybu ORDER BY Id"_s),
               u"T03\t[SE]|3|14|20240103|20240104|0|0\t\n"
-              "T03\t[SM]\tUnit/X//\n"
-              "T03\t[SM]\tUnit/IU/BOX|2/Id=BOX\n"
-              "T03\t[SM]\tUnit/IU/PCS|1/Id=PCS\n"
+              "T03\t[SM]|20240103|20240104|3\tUnit/X//\n"
               "T03\t[SN]|3|R\t\n"
               "T03\t[SE]|2|21|20240103|20240104|0|0\t\n"
-              "T03\t[SM]\tTSTU/DO//MachDate(RG)20240103|MachDate(RL)20240104\n"
-              "T03\t[SM]\tTSTU/IU/B|M120240103080000|PRO||0|||||||/Id=B\n"
+              "T03\t[SM]|20240103|20240104|2\tTSTU/DO//MachDate(RG)20240103|MachDate(RL)20240104\n"
               "T03\t[SN]|2|\t\n"_s);
 }
 
@@ -288,7 +285,8 @@ TEST_F(CentralStationTest, WhatComesUnderAFormerIdGoesToTheMachine) {
     database().run(u"DELETE FROM z9sybu;INSERT INTO z9mach (Id) VALUES ('M1')"_s);
     EXPECT_EQ(record(u"C"_s, u"M1"_s), u"M120240105080000\tM1\n"_s);
     terminal.direct(u"20240105080002"_s, u"CENTRAL"_s, u"[PR]"_s);
-    EXPECT_TRUE(database().run(u"SELECT DbOper FROM z9sybu WHERE `To`='T03'"_s).contains(u"Id=M2"_s));
+    EXPECT_EQ(database().run(u"SELECT COUNT(*) FROM z9sybu WHERE `To`='T03' AND DbOper LIKE 'Mach\tX%'"_s),
+              u"1\n"_s);
 }
 
 // Whoever adds a table of what is recorded, or another column that names a machine there, finds out here.

@@ -107,6 +107,47 @@ TEST_F(CopyUpdateTest, BringsWhatTheCopiesLack) {
     EXPECT_EQ(differences(u"Unit"_s), QStringList());
 }
 
+// Long ones come in portions. Meanwhile others correct, delete and record, and the station starts anew.
+TEST_F(CopyUpdateTest, BringsTablesWhileTheirRecordsChange) {
+    constexpr int records = 2500;
+    database().run(u"INSERT INTO z9tspr (Id,MachDate,Id_Prod,QT) SELECT CONCAT('P',seq),CONCAT('IM01',"
+                   "DATE_FORMAT('%1'-INTERVAL %2+60-seq SECOND,'%Y%m%d%H%i%s')),'HOUS150',1 FROM seq_1_to_%2"_s
+                       .arg(VarnekUtiCommon::GetNowStamp())
+                       .arg(records));
+    const auto change = [](const QString &statement, QString record) {
+        database().run(statement +
+                       u";INSERT INTO z9msgs (Id_Dest,Subject,DbOper) VALUES ('1','Changed','%1')"_s.arg(
+                           record.replace(u'\t', u"\\t"_s)));
+    };
+    const auto work = [this](const std::function<bool()> &isDone) {
+        return waitUntil(
+            [&] {
+                clockwork::step(200);
+                m_link.tick();
+                return isDone();
+            },
+            20'000);
+    };
+    const auto haveCome = [this](qsizetype number) {
+        return [this, number] { return m_received.count(u"[SM]TSPR"_s) >= number; };
+    };
+    EXPECT_TRUE(modMain::RequestOfflineUpdate());
+    EXPECT_TRUE(work(haveCome(500)));
+    for (const QString &id : {u"P1"_s, u"P2400"_s})
+        change(u"UPDATE z9tspr SET QT=0.0004 WHERE Id='%1'"_s.arg(id), u"TSPR\tUO\tQT=0.0004\tId="_s + id);
+    for (const QString &id : {u"P2"_s, u"P2399"_s})
+        change(u"DELETE FROM z9tspr WHERE Id='%1'"_s.arg(id), u"TSPR\tDO\t\tId="_s + id);
+    change(u"INSERT INTO z9tspr (Id,MachDate) VALUES ('A','IM0120240105080000')"_s,
+           u"TSPR\tI\tA|IM0120240105080000\t"_s);
+    EXPECT_TRUE(work(haveCome(1200)));
+    m_station->kill();
+    m_station->start();
+    program().company.CurrentSrvPort = m_station->port();
+    m_link.start();
+    EXPECT_TRUE(work([this] { return m_received.contains(u"[SN]"_s); }));
+    EXPECT_TRUE(work([] { return differences(u"TSPR"_s).isEmpty(); }));
+}
+
 TEST_F(CopyUpdateTest, FiguresAreThoseOfTheStation) {
     database().run(u"INSERT IGNORE INTO z9mtbf (Id) VALUES ('IM01-GONE-'),('IM02-MECH-')"_s);
     EXPECT_TRUE(modMain::RequestOfflineUpdate());
