@@ -453,10 +453,15 @@ void CentralStation::tick() {
     const QSet<QString> waiting = TerminalQueue::terminalsWithMessages();
     for (const QString &terminal : waiting)
         m_hadMessages[terminal] = clockwork::tickCount();
-    for (const auto &[terminal, session] : m_sessions)
+    QSet<QString> connected;
+    for (const auto &[terminal, session] : m_sessions) {
         session->supervise(waiting.contains(terminal));
+        if (session->isConnected())
+            connected << terminal;
+    }
     sendChangedOptions();
     sendPresentStates();
+    m_longAway.tick(connected);
 }
 
 void CentralStation::endSessions() {

@@ -3,6 +3,7 @@
 #pragma once
 #include "station/Interval.h"
 #include "station/LatestSockets.h"
+#include "station/LongAway.h"
 #include "station/TerminalSession.h"
 #include "station/database.h"
 #include "station/entryConflicts.h"
@@ -84,6 +85,8 @@ private:
     QList<Terminal> m_terminals;
     bool hasCopies(const QString &terminal) const;
     QStringList m_uninformed; // with copies; the machines' present states may be news for them
+
+    LongAway m_longAway;
 
     bool m_isOn = true;
     QTcpServer m_requests;

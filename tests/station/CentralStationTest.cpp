@@ -6,6 +6,8 @@
 #include "data/record/Regi.h"
 #include "data/record/Tspr.h"
 #include "data/record/Tstu.h"
+#include "platform/clock.h"
+#include "station/LongAway.h"
 #include "station/formerMachines.h"
 #include "tests/station/TerminalWire.h"
 #include "tests/support/LocalFolder.h"
@@ -450,6 +452,39 @@ TEST_F(CentralStationTest, ATerminalThatHandsItsDataOverDeletesNothingItDoesNotK
         hand(u"TSPR\tIU\t%1|M120240105080000\tId=%1"_s.arg(id));
     EXPECT_EQ(database().run(u"SELECT Id,QT FROM z9tspr ORDER BY Id DESC"_s),
               u"R2\t777\nR1\t0\n%1\t5\n"_s.arg(latest));
+}
+
+// Nobody starts T03 any more. T04 has missed little, and T05 only some days.
+TEST_F(CentralStationTest, WhoWasAwayForLongGetsItsCopiesAnew) {
+    clockwork::freezeAt(clockwork::localNow());
+    const QString now = VarnekUtiCommon::GetNowStamp();
+    const auto wait = [&](const QString &terminal, int days, int messages) {
+        constexpr int day = 86400;
+        database().run(
+            u"INSERT INTO z9sybu (`To`,Id_Msg,Content) SELECT '%1','%2','Old' FROM seq_1_to_%3"_s.arg(
+                terminal, VarnekUtiCommon::StampAfter(now, -days * day), QString::number(messages)));
+    };
+    database().run(u"INSERT INTO z9devi (Id,KI) VALUES ('T04',1),('T05',1);"
+                   "INSERT INTO z9tspr (Id,MachDate) VALUES ('R1','M120240105080000')"_s);
+    wait(u"T03"_s, 8, 100'001);
+    wait(u"T04"_s, 8, 10);
+    wait(u"T05"_s, 4, 100'001);
+    LongAway longAway;
+    const auto old = [&](const QSet<QString> &connected) {
+        clockwork::step(3'600'000);
+        for (int second = 0; second < 22; ++second)
+            longAway.tick(connected);
+        return database().run(
+            u"SELECT `To`,SUM(Content='Old'),SUM(Content LIKE '[S_]|%')>50 FROM z9sybu GROUP BY `To`"_s);
+    };
+    const QString others = u"T04\t10\t0\nT05\t100001\t0\n"_s;
+    EXPECT_EQ(old({u"T03"_s}), u"T03\t100001\t0\n"_s + others) << "while it takes them";
+    EXPECT_EQ(old({}), u"T03\t0\t1\n"_s + others);
+    clockwork::unfreeze();
+    // What it hands over when it is back was made before: it knows nothing of R1.
+    TerminalWire terminal(station->port(), u"T03"_s);
+    terminal.direct(now, u"CENTRAL"_s, u"[SM]"_s, u"TSPR\tDO\t\tMachDate(RG)20240105|MachDate(RL)99999999"_s);
+    EXPECT_EQ(database().run(u"SELECT Id FROM z9tspr"_s), u"R1\n"_s);
 }
 
 TEST_F(CentralStationTest, PersonsHearOfAMessageWhenItIsThere) {
