@@ -31,8 +31,13 @@ void repeatPacket(const QString &packet) {
     if (!part || (!part->destinations.startsWith(u'1') && !part->destinations.startsWith(u'0')))
         return;
     const QStringList fields = part->messages.split(u'~');
-    for (int message = 0; message < part->count; ++message)
-        VarnecPDB::ApplyChange(fields[3 * message + 2], true);
+    for (int message = 0; message < part->count; ++message) {
+        QString change = fields[3 * message + 2];
+        // What changes several rows now also hits those that were added after it: they become as they were.
+        if (change.section(u'\t', 1, 1) == u"I")
+            change.insert(change.indexOf(u'\t') + 2, u'U');
+        VarnecPDB::ApplyChange(change, true);
+    }
 }
 
 } // namespace

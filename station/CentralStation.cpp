@@ -12,7 +12,6 @@
 #include "station/TableFeed.h"
 #include "station/formerMachines.h"
 #include "station/presentRow.h"
-#include "station/workOrders.h"
 
 #include <QCryptographicHash>
 
@@ -245,6 +244,7 @@ bool CentralStation::take(const QList<TerminalMessage> &messages, TerminalSessio
             doIfPossible(sender, [&] { aftermath.timeLines.mend(haveCopies()); });
             doIfPossible(sender, [&] { overruled += aftermath.orders.settle(); });
             doIfPossible(sender, [&] { overruled += aftermath.entries.settle(); });
+            doIfPossible(sender, [&] { aftermath.sums.recount(); });
             overruled.removeDuplicates();
             transaction.commit();
             for (const TerminalMessage &message : fresh)
@@ -272,9 +272,18 @@ QList<TerminalMessage> CentralStation::withoutRepeated(const QList<TerminalMessa
     for (const TerminalMessage &message : messages) {
         if (isFirstTime(message) || !fresh.isEmpty() || delivery == TerminalSession::AtOnce)
             fresh << message;
+        else if (hasCopies(message.sender))
+            tellPresent(message);
     }
     forgetTaken(messages.first().sender);
     return fresh;
+}
+
+// The terminal may have made the change in its copies once more, over what others have made of it since.
+void CentralStation::tellPresent(const TerminalMessage &message) {
+    const QString present = presentRow::instead(message.change).value_or(QString());
+    if (isForEverybody(message.destinations) && !present.isEmpty())
+        TerminalQueue::add({message.sender}, {{VarnekUtiCommon::GetNowStamp(), central, {}, present}});
 }
 
 // What comes again comes before anything new, however long the terminal was away: only now the older ones
@@ -294,13 +303,19 @@ void CentralStation::store(const TerminalMessage &message, Aftermath &aftermath)
     doIfPossible(message.sender + u' ' + message.id + u' ' + message.content.left(4), [&] {
         const bool isOurs = writes(message);
         aftermath.timeLines.note(message.change, isOurs, message.sender);
+        // Tables that are handed over bring the quantities of their orders along.
+        const bool isEntered = isOurs && message.content != u"[SM]";
         if (isOurs)
             aftermath.entries.note(message.change, message.sender);
+        if (isEntered)
+            aftermath.sums.note(message.change);
         if (!isOurs || !aftermath.handedOver.settles(message))
             carryOut(message, isOurs);
         keepForTerminals(message);
-        if (isOurs) { // behind the terminal's own change, which copies get as it was
-            workOrders::correct(message.change);
+        // Whoever starts an order, some of its pieces may have been recorded before.
+        if (isEntered || message.change.startsWith("Scst\tI\t"_L1))
+            aftermath.sums.note(message.change);
+        if (isOurs) {
             aftermath.orders.note(message.change, message.sender);
         } else {
             aftermath.orders.noteLate(message.change);
@@ -491,6 +506,7 @@ void CentralStation::processDatabaseMessages() {
             Aftermath aftermath;
             store(message, aftermath);
             doIfPossible(central, [&] { aftermath.timeLines.mend(haveCopies()); });
+            doIfPossible(central, [&] { aftermath.sums.recount(); });
             database::execute(u"UPDATE z9msgs SET Processed=? WHERE Id=?"_s, {now, rows->text(row, 0)});
             transaction.commit();
         } catch (const RunTimeError &failure) {

@@ -10,6 +10,7 @@
 #include "station/handedOver.h"
 #include "station/orderConflicts.h"
 #include "station/timeLine.h"
+#include "station/workOrders.h"
 
 #include <map>
 
@@ -53,6 +54,7 @@ private:
     bool take(const QList<TerminalMessage> &messages, TerminalSession::Delivery delivery);
     QList<TerminalMessage> withoutRepeated(const QList<TerminalMessage> &messages,
                                            TerminalSession::Delivery delivery);
+    void tellPresent(const TerminalMessage &message);
     void forgetTaken(const QString &terminal);
     // What the messages of one transaction have to be followed by.
     struct Aftermath {
@@ -60,6 +62,7 @@ private:
         EntryConflicts entries;
         HandedOver handedOver;
         OrderConflicts orders;
+        workOrders::Touched sums;
     };
     void store(const TerminalMessage &message, Aftermath &aftermath);
     void carryOut(const TerminalMessage &message, bool writes);

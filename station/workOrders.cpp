@@ -1,5 +1,6 @@
 #include "station/workOrders.h"
 
+#include "core/common/modCommon.h"
 #include "core/db/keyRange.h"
 #include "core/db/requireAnswer.h"
 #include "data/order/orderOfPieces.h"
@@ -67,17 +68,6 @@ Quantities recompute(const QString &order) {
     return sum;
 }
 
-void correct(const QString &change) {
-    const QStringList fields = change.split(u'\t'); // table, operation, assignments, condition
-    if (fields.size() != 4 || !fields[2].startsWith(u"Qt"_s, Qt::CaseInsensitive))
-        return;
-    const QString id = fields[3].section(u'=', 1);
-    if (fields[0] == u"Sche")
-        recompute(id);
-    else if (fields[0] == u"Scst")
-        recompute(database::query(u"SELECT Id2 FROM z9scst WHERE Id=?"_s, {id})->texts(0).value(0));
-}
-
 // The terminal says so just before it writes the new status, but its message may come later.
 void askForGoodQuantity(const QString &order, int newStatus, const QString &stamp) {
     QList<Scst> steps = stepsOf(order);
@@ -89,6 +79,52 @@ void askForGoodQuantity(const QString &order, int newStatus, const QString &stam
     if (!steps.isEmpty() && steps.last().Status == Scst::Working)
         database::write(
             ChangeRecord::update(u"Scst"_s).set(u"NeedGoodQt"_s, 1).where(u"Id"_s, steps.last().Id));
+}
+
+void Touched::note(const QString &change) {
+    static const QHash<QString, QString> concerned{
+        {u"TSPR"_s, u"SELECT PN,MachDate FROM z9tspr WHERE "_s},
+        {u"Scst"_s, u"SELECT OrderId,CONCAT(Id_Mach,z9scst.Created) FROM z9scst JOIN z9sche ON "
+                    "z9sche.Id=Id2 WHERE z9scst.Status=2 AND "_s},
+        {u"Sche"_s, u"SELECT OrderId,'' FROM z9sche WHERE "_s}};
+    const QStringList fields = change.split(u'\t'); // table, operation, values, condition
+    const QString selection = concerned.value(fields[0]);
+    if (fields.size() != 4 || selection.isEmpty())
+        return;
+    const bool isTotal = fields[0] != u"TSPR" && fields[2].startsWith(u"Qt"_s, Qt::CaseInsensitive);
+    if (fields[0] == u"Sche" && !isTotal)
+        return;
+    const QString table = sqlTable(fields[0]);
+    const QString condition =
+        fields[1].startsWith(u'I')
+            ? modCommon::KeyCondition(*edb().ConWrite(), table, fields[2])
+            : modCommon::BuildConditionList(*edb().ConWrite(), fields[3], table, u" AND "_s);
+    if (condition.isEmpty())
+        return; // a whole table, which only copies lose
+    const auto rows = database::query(selection + condition);
+    for (int row = 0; row < rows->rowCount(); ++row) {
+        m_numbers << rows->text(row, 0);
+        if (isTotal)
+            continue;
+        const QString machine = VarnekUtiCommon::WithoutStamp(rows->text(row, 1));
+        const QString stamp = VarnekUtiCommon::StampOf(rows->text(row, 1));
+        QString &since = m_places[machine];
+        since = since.isEmpty() ? stamp : std::min(since, stamp);
+    }
+}
+
+// Orders of a number share its pieces, and those that work together what their group makes.
+void Touched::recount() const {
+    QStringList orders = database::query(u"SELECT Id FROM z9sche WHERE OrderId<>'' AND OrderId IN (%1)"_s.arg(
+                                             sqlTextList(m_numbers.values())))
+                             ->texts(0);
+    for (const auto &[machine, since] : m_places.asKeyValueRange())
+        orders += orderOfPieces::workedBetween(machine, VarnekUtiCommon::StampAfter(since, -1),
+                                               QString(VarnekUtiCommon::stampLength, u'9'));
+    orders.sort(); // they are changed in the same sequence everywhere
+    orders.removeDuplicates();
+    for (const QString &order : std::as_const(orders))
+        recompute(order);
 }
 
 } // namespace workOrders

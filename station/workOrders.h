@@ -1,6 +1,7 @@
 // What work orders have from production: their quantities (tables Sche and Scst).
 #pragma once
-#include <QString>
+#include <QMap>
+#include <QSet>
 
 namespace workOrders {
 
@@ -15,10 +16,20 @@ struct Quantities {
 };
 // Adds up what was recorded while the order was worked on, and writes it.
 Quantities recompute(const QString &order);
-// Terminals that work on copies add to totals that may be old: counts the order anew when one of their
-// changes sets a quantity.
-void correct(const QString &change);
 // When the order leaves the working state at that moment: the terminals ask for its good quantity.
 void askForGoodQuantity(const QString &order, int newStatus, const QString &stamp);
+
+// Terminals that work on copies add to totals that may be old, and to the orders that they know to work.
+// The orders that their records and changes concern are counted anew.
+class Touched {
+public:
+    // Before the change is carried out, and after it.
+    void note(const QString &change);
+    void recount() const;
+
+private:
+    QSet<QString> m_numbers;         // Sche.OrderId
+    QMap<QString, QString> m_places; // since when, by machine
+};
 
 } // namespace workOrders

@@ -181,6 +181,14 @@ TEST_F(SynchronisationTest, TakesHandedOverTablesTogether) {
         waitingChanges::repeat();
     }
     EXPECT_EQ(units(), u"box10"_s);
+
+    // A change of several rows leaves alone what was added after it.
+    EXPECT_TRUE(VarnekCom::SendChange(
+        u"Upd Unit"_s, ChangeRecord::update(u"Unit"_s).set(u"Order"_s, 20).where(u"Order"_s, 5, u"<"_s)));
+    EXPECT_TRUE(VarnekCom::SendChange(u"New Unit"_s, ChangeRecord::insert(u"Unit"_s).key(u"m"_s).value(2)));
+    waitingChanges::overtaken();
+    waitingChanges::repeat();
+    EXPECT_EQ(units(), u"box10 m2"_s);
 }
 
 TEST_F(SynchronisationTest, SumsUpRecordedDataBySlots) {

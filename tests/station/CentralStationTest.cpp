@@ -245,6 +245,10 @@ TEST_F(CentralStationTest, DoesRepeatedMessagesOnce) {
     TerminalWire other(station->port(), u"T01"_s);
     send(toggled);
     EXPECT_EQ(database().run(u"SELECT `Order` FROM z9unit"_s), u"9\n"_s);
+    // It has perhaps made its changes in its copies once more, over that one.
+    EXPECT_TRUE(database().run(u"SELECT DbOper FROM z9sybu WHERE `To`='T03'"_s).contains(u"Order=9"));
+    database().run(u"DELETE FROM z9sybu"_s);
+    terminal = std::make_unique<TerminalWire>(station->port(), u"T03"_s);
     send(toggled + QStringList{order(3)});
     EXPECT_EQ(database().run(u"SELECT `Order` FROM z9unit"_s), u"3\n"_s);
     EXPECT_EQ(other.synchronize().count(u"Upd Unit"_s), 1);
@@ -539,6 +543,29 @@ TEST_F(CentralStationTest, OneOrderWorksWhoeverIsHeardFirst) {
                 u"Scst\tI\t20240105100000AAAT01|O1|M1|2|0|0|0|ANA|20240105100000\t"_s);
     EXPECT_EQ(database().run(u"SELECT Id,Status FROM z9sche ORDER BY Id"_s), u"O1\t3\nO2\t2\n"_s);
     EXPECT_EQ(database().run(u"SELECT Destination,Link FROM z9regi"_s), u"ANA\tScheO1\n"_s);
+}
+
+// T03 records pieces of O1 without knowing that it works, and starts O2, of which others have recorded some.
+// O3 has the same number as O1: it was started later, but the station hears of it after its pieces.
+TEST_F(CentralStationTest, OrdersHaveTheirPiecesWhoeverIsHeardFirst) {
+    database().run(
+        u"INSERT INTO z9mach (Id) VALUES ('M1'),('M2');INSERT INTO z9prod (Id) VALUES ('P1');"
+        "INSERT INTO z9sche (Id,OrderId,MachDate,Id_Prod,Status) VALUES "
+        "('O1','A-10','M120240105080000','P1',2),('O2','B-10','M220240105080000','P1',1),"
+        "('O3','A-10','M120240105080000','P1',1);"
+        "INSERT INTO z9scst (Id,Id2,Id_Mach,Status,Created) VALUES ('S1','O1','M1',2,'20240105080000');"
+        "INSERT INTO z9tspr (Id,MachDate,PN,Id_Prod,QT) VALUES ('R2','M220240105100500','B-10','P1',5)"_s);
+    TerminalWire offline(station->port(), u"T03"_s);
+    int number = 0;
+    const auto send = [&](const QString &change) {
+        offline.direct(QString::number(++number), u"1"_s, u"Upd"_s, change);
+        return database().run(u"SELECT GROUP_CONCAT(QT ORDER BY Id) FROM z9sche"_s).trimmed();
+    };
+    EXPECT_EQ(send(u"TSPR\tI\tR1|M120240105090000|A-10|P1|0|0|0|7|ANA|20240105090000\t"_s), u"7,0,0"_s);
+    EXPECT_EQ(send(u"Scst\tI\tS2|O2|M2|2|0|0|0|ANA|20240105100000\t"_s), u"7,5,0"_s);
+    EXPECT_EQ(send(u"Scst\tI\tS3|O3|M1|2|0|0|0|ANA|20240105083000\t"_s), u"0,5,7"_s);
+    EXPECT_EQ(send(u"TSPR\tUO\tPN=B-10|MachDate=M220240105100600\tId=R1"_s), u"0,12,0"_s);
+    EXPECT_EQ(send(u"TSPR\tD\t\tId=R2"_s), u"0,7,0"_s);
 }
 
 // T03 moves orders that it knows as planned: both have been started on M1, one before and one after that. And
