@@ -45,7 +45,8 @@ QStringList LocalKeys(const QString &table);
 QStringList CopiedTables();
 QString CopiedRows(const QString &table);
 // With true fetches the copies that this terminal lacks from the shared database; those that it has stay,
-// since messages keep them up to date. With false removes them all. False when a copy could not be fetched.
+// since messages keep them up to date, and get the columns of this version. With false removes them all.
+// False when a copy could not be fetched.
 bool KeepCopies(bool keep);
 // This terminal has got another name, and what waits for the former one never comes: the copies are compared
 // with the server's tables as soon as the station can be asked.

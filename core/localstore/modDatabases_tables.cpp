@@ -224,8 +224,12 @@ bool KeepCopies(bool keep) {
     }
     bool good = true;
     for (const Table &table : allTables()) {
-        if (isCopied(table.code) && !QFile::exists(VarnecPDB::PdbPath(table.code)))
-            good = fetchCopy(table.code) && good;
+        if (!isCopied(table.code))
+            continue;
+        RecordFile present; // perhaps in the form of an earlier version
+        good = (QFile::exists(VarnecPDB::PdbPath(table.code)) ? OpenLocalTable(present, table.code)
+                                                              : fetchCopy(table.code)) &&
+               good;
     }
     return good;
 }

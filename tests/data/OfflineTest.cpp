@@ -644,6 +644,22 @@ TEST_F(OfflineTest, PersonsComeAndGo) {
     }
 }
 
+// Questions name what is new before anybody has changed such a row.
+TEST_F(OfflineTest, CopiesOfAnEarlierVersionGetItsNewColumns) {
+    goOffline();
+    const QString former = modDatabases::LocalSchema(u"Scst"_s).section(u", Target"_s, 0, 0);
+    RecordFile file;
+    ASSERT_TRUE(VarnecPDB::CreatePdbTable(file, u"Former"_s, former));
+    file.close();
+    ASSERT_TRUE(RecordFile::replaceFile(VarnecPDB::PdbPath(u"Former"_s), VarnecPDB::PdbPath(u"Scst"_s)));
+    EXPECT_FALSE(edb().query(u"SELECT Target FROM z9scst"_s));
+    edb().setBolOnlyOffline(false);
+    goOffline();
+    EXPECT_TRUE(edb().query(u"SELECT Target FROM z9scst"_s));
+    EXPECT_EQ(program().link.incompleteCopies, QStringList(u"Scst"_s)); // the station compares it
+    program().link.incompleteCopies.clear();
+}
+
 // What was changed before still has to reach the database.
 TEST_F(OfflineTest, WorksWithTheServerAgainWhenToldTo) {
     goOffline();
