@@ -118,7 +118,7 @@ protected:
     void fillTree(const modGUI_Uti::AreaTree &plant);
     void showLevel(bool autoEnter);
     void SelectProcess(const QString &machine);
-    void showStatus(const MachineStatus &status);
+    void showStatus(const MachineStatus &status, bool withFigures = false);
     void takeMeasures(const MeasureView &measures);
     void takeConsumption(const modCons::ConsGraph &graph);
 
@@ -230,7 +230,7 @@ private:
     ShownPeriod shownPeriod() const;
     void SetSelectedProcess(const QString &machine);
     void FillMachineCombo();
-    void RefreshProcessPanel();
+    void RefreshProcessPanel(bool withFigures);
     void showBand(int stateColor);
     void showPicture();
     void showWork();

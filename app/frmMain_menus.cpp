@@ -118,6 +118,9 @@ void frmMain::moveArea() {
 void frmMain::FollowArea(const QString &area, const QString &place) {
     if (area != m_walk.areaId() || !m_walk.isBelowTop())
         return;
+    const QString above = m_walk.crumbs()[m_walk.crumbs().size() - 2].id;
+    if (place == area && LiLi::LoadParent(area).contains(above)) // it stands in another one, too
+        return;
     QStringList ids; // from the place up; an area may stand in itself
     for (QString id = place; Line().LoadRecord(id) && !ids.contains(id); id = LiLi::LoadParent(id).value(0))
         ids.prepend(id);

@@ -175,15 +175,17 @@ void frmMain::showKnown(const PlantWalk::Item *item) {
     showBand(item ? item->color : modCommon::PresentColor(modCommon::GREY_MID));
 }
 
-void frmMain::RefreshProcessPanel() {
+// The status tells the period of the figures, which goes on while nobody is here.
+void frmMain::RefreshProcessPanel(bool withFigures) {
     m_machineReader.ask(
         [machine = m_machine, period = shownPeriod()] { return readMachineStatus(machine, period); },
-        [this](const MachineStatus &status) { showStatus(status); });
+        [this, withFigures](const MachineStatus &status) { showStatus(status, withFigures); });
 }
 
-void frmMain::showStatus(const MachineStatus &status) {
+void frmMain::showStatus(const MachineStatus &status, bool withFigures) {
     const bool isOtherProduct = m_product != status.product;
     const bool isOtherPeriod = m_from != status.period.from;
+    const bool isOtherEnd = m_to != status.period.to; // some periods go on until now
     const bool hasOtherViews = m_status.dashboards != status.dashboards;
     m_status = status;
     m_from = status.period.from;
@@ -212,8 +214,8 @@ void frmMain::showStatus(const MachineStatus &status) {
         FillGridTypes();
     if (isOtherPeriod || GetGridType().view != view)
         ShowMainView();
-    else if (isOtherProduct && GetGridType().mode == AsGrid)
-        refreshFigures(); // they were read before the product was known
+    else if (withFigures || isOtherEnd || (isOtherProduct && GetGridType().mode == AsGrid))
+        refreshFigures(); // or they were read before end and product were known
     else if (isOtherProduct && lstMeasure->visible() && !m_viewReader.isAsking())
         ShowMeasures();
     // Questions come when the answer of the reader has been shown.

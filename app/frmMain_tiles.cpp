@@ -54,7 +54,7 @@ void frmMain::SelectProcess(const QString &machine) {
     FlushInput();
     ShowProcessPanel(true);
     ShowMainView();
-    RefreshProcessPanel();
+    RefreshProcessPanel(false);
 }
 
 void frmMain::HideChoices(bool all) {

@@ -33,9 +33,7 @@ void frmMain::RefreshView(bool reset, bool autoEnter, const QString &key) {
     m_loadedAt = clockwork::tickCount();
     RefreshAlertButtons();
     if (m_showsMachine) {
-        RefreshProcessPanel();
-        if (reset)
-            refreshFigures();
+        RefreshProcessPanel(reset);
     } else if (m_choices == AsTree) {
         LoadTree(key);
     } else {

@@ -650,6 +650,19 @@ TEST_F(MainWindowTest, ShowsFiguresBesideTheirObjectives) {
     clockwork::step(5000);
     emit control("cmdRefresh").clicked();
     EXPECT_TRUE(hand::waitUntil([&] { return grid.rows() == rows + 1; }));
+
+    // Also of a day that goes on, for who comes back from the window where it was entered.
+    hand::choose(control<ui::ComboBox>("cmbPeriod"), u"DAY"_s);
+    ScreenReader::finish();
+    QCoreApplication::processEvents();
+    const int ofDay = grid.rows();
+    clockwork::step(20'000);
+    database().run(
+        u"INSERT INTO z9tspe (Id,MachDate,Id_Pers,`InOut`,OperNames) VALUES ('next','IM01%1','GUEST',0,'')"_s
+            .arg(VarnekUtiCommon::GetNowStamp()));
+    clockwork::step(2000);
+    emit window().activated();
+    EXPECT_TRUE(hand::waitUntil([&] { return grid.rows() == ofDay + 1; }));
 }
 
 TEST_F(MainWindowTest, ShowsTheAlertIconWhenNothingBlinksAnyMore) {
@@ -715,12 +728,12 @@ TEST_F(MainWindowTest, ReadsBesideTheWindowWhenSomebodyComesBack) {
 
 // New areas would be created in one that is gone, and the way back would lead elsewhere.
 TEST_F(MainWindowTest, FollowsTheAreaThatSomebodyMovesOrEmpties) {
-    const auto moveTo = [](const QString &place, const Screens::AreaChoice &choice) {
+    const auto moveTo = [](const QStringList &places, const Screens::AreaChoice &choice) {
         auto &window = the<frmAssignAreas>();
         window.ShowIt(&the<frmMain>(), choice);
         auto &tree = hand::control<ui::Tree>(window, u"treMain"_s);
         for (int number = 1; number <= tree.count(); ++number)
-            tree.item(number)->setChecked(tree.item(number)->tag() == place);
+            tree.item(number)->setChecked(places.contains(tree.item(number)->tag()));
         emit hand::control<TarskButton>(window, u"cmdAccept"_s).clicked();
         return control("cmdBreadcrumbs", 1).caption().trimmed() + u'>' +
                control("cmdBreadcrumbs", 2).caption().trimmed();
@@ -730,9 +743,10 @@ TEST_F(MainWindowTest, FollowsTheAreaThatSomebodyMovesOrEmpties) {
         touch(QString::fromLatin1(id));
     }
     ASSERT_TRUE(hand::waitUntil([] { return idsOnTiles().contains(u"IM01"_s); }));
-    EXPECT_EQ(moveTo(u"HALL2"_s, {.area = u"MOULD"_s, .assigned = {u"HALL1"_s}}),
-              u"HALL2-Hall 2 Assembly>MOULD-Injection moulding"_s);
-    EXPECT_EQ(moveTo(u"FINISH"_s, {.area = u"MOULD"_s, .onlyContents = true, .assigned = {u"HALL2"_s}}),
+    const QString inHall2 = u"HALL2-Hall 2 Assembly>MOULD-Injection moulding"_s;
+    EXPECT_EQ(moveTo({u"HALL2"_s}, {.area = u"MOULD"_s, .assigned = {u"HALL1"_s}}), inHall2);
+    EXPECT_EQ(moveTo({u"HALL1"_s, u"HALL2"_s}, {.area = u"MOULD"_s, .assigned = {u"HALL2"_s}}), inHall2);
+    EXPECT_EQ(moveTo({u"FINISH"_s}, {.area = u"MOULD"_s, .onlyContents = true, .assigned = {u"HALL2"_s}}),
               u"HALL1-Hall 1 Moulding>FINISH-Finishing"_s);
     EXPECT_TRUE(hand::waitUntil([] { return idsOnTiles().contains(u"IM01"_s); }));
 }
