@@ -251,6 +251,8 @@ void frmTimeProduct::readRunningProduct(bool wasCurrent) {
         txtProductId->setText(active.Id_Prod);
     }
     m_isProductUnread = !wasAnswered();
+    if (m_isProductUnread)
+        txtProductId->setText({}); // it may be that of another machine
     txtPN->setText(m_isProductUnread ? QString() : CurrentOrderAt(VarnekUtiCommon::GetNowStamp()));
     StrLastOrder = txtPN->text();
 }

@@ -78,6 +78,7 @@ void frmTimeProduct::txtProductId_LostFocus() {
     const bool becomesGood = type == modMain::GoodProduct && BytProdType != modMain::GoodProduct;
     BytProdType = type;
     StrLastProductId = txtProductId->text();
+    m_isProductUnread = false; // whatever the machine makes, this one was chosen
     // Scrap that was typed for something new is none of these pieces; a record keeps its own.
     if (becomesGood && !BolFilling && selectedRecords().isEmpty() &&
         !CurrentPerson().HasRole(Pers::Supervisor))
@@ -204,14 +205,14 @@ void frmTimeProduct::ShowTarget() {
 // What could not be asked when the window was opened is asked again. False, and the person knows, when there
 // is still no answer.
 bool frmTimeProduct::canAskForProduct() {
-    if (m_isProductUnread) {
+    if (m_isProductUnread && txtProductId->text().isEmpty()) {
         const ScopedValue filling(BolFilling, true);
         if (m_calculation.Id != m_machine.Id_Calc)
             readSettings();
         readRunningProduct(BolCurrentPeriod);
     }
     bool isAnswered = !m_isProductUnread;
-    if (isAnswered && !m_isProductValid && !txtProductId->text().isEmpty()) {
+    if (!m_isProductValid && !txtProductId->text().isEmpty()) {
         txtProductId_LostFocus();
         isAnswered = m_isProductValid || wasAnswered();
     }

@@ -156,9 +156,10 @@ void frmTimeProduct::markRows(int row, int col, int shift) {
             mshProducts->setCellText(other, MarkColumn, u"1"_s);
     };
     if (shift != ui::CtrlKey) {
+        const bool addsOne = chkMultiselect->isTicked() && m_isEditing; // only the editor shows the box
         // The one just made was marked by itself.
-        const bool wasMarked = m_hasChosen && col != noCell && isMarked(row);
-        if (!chkMultiselect->isTicked() || !m_isEditing) // only the editor shows the box
+        const bool wasMarked = m_hasChosen && (addsOne || col != noCell) && isMarked(row);
+        if (!addsOne)
             modGUI_Uti::UncheckAllRows(mshProducts, MarkColumn);
         mshProducts->setCellText(row, MarkColumn, wasMarked ? u"0"_s : u"1"_s);
         return;

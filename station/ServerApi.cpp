@@ -3,6 +3,7 @@
 #include "core/common/VarnekUtiCommon.h"
 #include "core/common/modCommon.h"
 #include "core/db/VarnekLogWin.h"
+#include "core/db/requireAnswer.h"
 #include "core/system/CSHA256.h"
 #include "core/system/ProgramState.h"
 #include "data/people/Pers.h"
@@ -37,8 +38,12 @@ struct ApiError {
 
 void checkPerson(const QString &user, const QString &password) {
     Pers person;
-    if (user.isEmpty() || !person.LoadById(user))
+    if (user.isEmpty())
         refuseLogin();
+    if (!person.LoadById(user)) {
+        requireAnswer(); // else it would count as a guess
+        refuseLogin();
+    }
     if (!Pers::IsPassword(password, person.Pass))
         refuseLogin(person.Lang);
     if (!person.IsActive())

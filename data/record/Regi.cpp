@@ -12,6 +12,8 @@
 #include "data/realTime.h"
 #include "data/recordChanges.h"
 
+#include <ranges>
+
 using namespace Qt::StringLiterals;
 
 Regi::Windows Regi::windows;
@@ -119,23 +121,25 @@ QString Regi::PendingLogRec(bool alsoForUsers, const QStringList &except) {
 }
 
 QList<Regi> Regi::GetRecords(const Filter &filter) {
-    EdbQuery query{.table = u"Regi"_s, .where = conditionOf(filter), .orderBy = latestFirst};
+    EdbQuery query{
+        .table = u"Regi"_s, .where = conditionOf(filter), .orderBy = latestFirst, .limit = filter.most + 1};
     if (filter.onlyLastOfEachLevel)
         query.where = onlyLast(query.where);
     QList<Regi> messages;
     const QStringList tables = filter.onlyLastOfEachLevel ? QStringList(query.table)
                                                           : realTime::tablesSince(query.table, filter.start);
-    for (qsizetype i = tables.size(); i > 0 && messages.size() <= filter.most; --i) {
-        query.table = tables[i - 1];
-        query.limit = filter.most + 1 - int(messages.size());
+    for (const QString &table : tables | std::views::reverse) {
+        query.table = table;
         for (Regi &message : record::load<Regi>(query)) {
-            message.isOld = query.table != u"Regi";
+            message.isOld = table != u"Regi";
             messages << std::move(message);
         }
     }
+    // What was written lately about an old record is no history yet.
+    std::ranges::stable_sort(messages, std::greater(), &Regi::DateTime);
     const bool areTooMany = messages.size() > filter.most;
     if (areTooMany)
-        messages.removeLast();
+        messages.resize(filter.most);
     if (!filter.onlyLastOfEachLevel)
         std::reverse(messages.begin(), messages.end());
     if (areTooMany)

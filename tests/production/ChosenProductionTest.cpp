@@ -135,6 +135,40 @@ TEST_F(ChosenProductionTest, KeysChooseOneOfSeveralRecords) {
     EXPECT_EQ(grid().row(), lastRow() - 1);
 }
 
+TEST_F(ChosenProductionTest, KeysAddAndTakeAwayWhereSeveralAreSelected) {
+    for (const QString &quantity : {u"1"_s, u"2"_s, u"4"_s})
+        record(u"cmdIns1Prod"_s, quantity);
+    press(u"cmdEditProd"_s);
+    control<ui::CheckBox>(u"chkMultiselect"_s).setValue(ui::CheckTicked);
+    pressRow(lastRow() - 1);
+    pressRow(lastRow());
+    grid().setFocus();
+    QStringList marks; // of the first, the last but one and the last
+    for (const Qt::Key key : {Qt::Key_Home, Qt::Key_End, Qt::Key_Home}) {
+        hand::key(grid(), key);
+        marks << grid().cellText(1, 22) + grid().cellText(lastRow() - 1, 22) + grid().cellText(lastRow(), 22);
+    }
+    EXPECT_EQ(marks.join(u' '), u"110 111 011"_s);
+}
+
+// The database was away for a moment when the window asked what the machine makes.
+TEST_F(ChosenProductionTest, ARecordKeepsItsProductWhenTheRunningOneWasNotRead) {
+    record(u"cmdIns1Scra"_s, u"3"_s);
+    frmTimeProduct other;
+    other.load();
+    rows(u"RENAME TABLE z9macs TO elsewhere"_s);
+    other.ShowIt({.machine = u"PK01"_s});
+    rows(u"RENAME TABLE elsewhere TO z9macs"_s);
+    hand::key(other, Qt::Key_F5);
+    emit hand::control<TarskButton>(other, u"cmdEditProd"_s).clicked();
+    auto &list = hand::control<ui::FlexGrid>(other, u"mshProducts"_s);
+    hand::click(list, list.cellRect(list.rows() - 1, 1).center());
+    hand::control<ui::TextBox>(other, u"txtQ"_s, 0).setText(u"4"_s);
+    told.clear();
+    emit hand::control<TarskButton>(other, u"cmdModify"_s).clicked();
+    EXPECT_EQ(own(), u"SCRAP\t4\t"_s + orderId) << told.join(u'|').toStdString();
+}
+
 // The list is read again on the way, and the chosen record is another one by then.
 TEST_F(ChosenProductionTest, TheMachineChangesToTheProductThatWasChosen) {
     record(u"cmdIns1Prod"_s, u"1"_s);

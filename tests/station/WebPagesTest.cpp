@@ -154,12 +154,14 @@ TEST_F(WebPagesTest, ShowsTheReadyMadeDashboardOfAMachine) {
 }
 
 TEST_F(WebPagesTest, OutlivesWhatTheDatabaseRefuses) {
-    database().run(u"RENAME TABLE z9pefv TO gone"_s);
-    const http::Reply failed = dashboard(u"ADMIN"_s, u"test"_s);
-    EXPECT_EQ(failed.status, 500);
-    EXPECT_TRUE(comesAgain(failed)) << "a screen on the wall stays dead";
-    EXPECT_TRUE(get(u"/tarskZ9/help/en/Main.html"_s).ok()) << "the station has ended";
-    database().run(u"RENAME TABLE gone TO z9pefv"_s); // the next test begins with all tables
+    for (const QString &table : {u"z9pefv"_s, u"z9pers"_s}) {
+        database().run(u"RENAME TABLE %1 TO gone"_s.arg(table));
+        const http::Reply failed = dashboard(u"ADMIN"_s, u"test"_s);
+        EXPECT_EQ(failed.status, 500);
+        EXPECT_TRUE(comesAgain(failed)) << "a screen on the wall stays dead";
+        EXPECT_TRUE(get(u"/tarskZ9/help/en/Main.html"_s).ok()) << "the station has ended";
+        database().run(u"RENAME TABLE gone TO %1"_s.arg(table)); // the next test begins with all tables
+    }
 }
 
 TEST_F(WebPagesTest, LetsWhoeverGuessesThePasswordOfTheReportsWait) {

@@ -71,6 +71,20 @@ TEST_F(RegiTest, ShowsWhatIsAboutThePersonsMachines) {
     EXPECT_EQ(subjectsOf(Regi::GetPopUpRecords(true)), u"e"_s);
 }
 
+// What was written lately about an old record stays when later messages have gone to history.
+TEST_F(RegiTest, ListsHistoryByItsMoment) {
+    ShownMessages messages;
+    add(8, 1, u"M1"_s, u"a"_s);
+    const QString old = add(9, 1, u"M1"_s, u"b"_s);
+    add(10, 1, u"M1"_s, u"c"_s);
+    database().run(
+        u"INSERT INTO z9regi_h SELECT * FROM z9regi WHERE Id='%1';DELETE FROM z9regi WHERE Id='%1'"_s.arg(
+            old));
+    program().options.RealTimeDays = 1;
+    EXPECT_EQ(subjects(), u"a b c"_s);
+    EXPECT_EQ(subjects({.most = 2}), u"b c"_s);
+}
+
 TEST_F(RegiTest, LeavesOutTheOldestOfTooMany) {
     ShownMessages messages;
     for (int hour = 0; hour < 9; ++hour)
