@@ -475,6 +475,7 @@ void CentralStation::tick() {
             connected << terminal;
     }
     sendChangedOptions();
+    m_uninformed << TerminalQueue::takeOvertaken();
     sendPresentStates();
     m_longAway.tick(connected);
 }

@@ -26,6 +26,8 @@ QHash<QString, QList<Delivered>> &delivered() {
     return changes;
 }
 
+QStringList overtaken;
+
 } // namespace
 
 void TerminalQueue::add(const QStringList &terminals, const QList<VarnekCom::Message> &messages) {
@@ -72,6 +74,10 @@ QSet<QString> TerminalQueue::terminalsWithMessages() {
     const auto rows = edb().query(u"SELECT DISTINCT `To` FROM z9sybu"_s);
     const QStringList terminals = rows ? rows->texts(0) : QStringList();
     return {terminals.begin(), terminals.end()};
+}
+
+QStringList TerminalQueue::takeOvertaken() {
+    return std::exchange(overtaken, {});
 }
 
 bool TerminalQueue::hasMessages(const QString &terminal) {
@@ -162,6 +168,8 @@ int TerminalQueue::removeSent(const QString &packet, int) {
         if (m_table->changes.isEmpty()) {
             m_lastRead << m_table->row;
             m_table.reset();
+            if (m_lastChanges.value(0).startsWith("Macs\t"_L1))
+                overtaken << m_terminal;
         }
         for (QString &change : m_lastChanges) // there may be very many: which rows is enough to know
             change = change.section(u'|', 0, 0);

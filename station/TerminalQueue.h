@@ -20,6 +20,9 @@ public:
     // The rows of the tables that still wait for the terminal like this.
     static QStringList idsToCome(const QString &terminal, const QString &table);
     static QSet<QString> terminalsWithMessages();
+    // Who has got the machines' states as a whole table since the last call. What is told at once has
+    // overtaken it.
+    static QStringList takeOvertaken();
     static bool hasMessages(const QString &terminal);
     // The changes of a table that the terminal has got since the stamp, an hour ago at most, and those that
     // still wait for it.

@@ -43,14 +43,19 @@ protected:
         Regional::SetNow(clockwork::localNow()); // the station has set the clock
     }
 
+    bool work(const std::function<bool()> &isDone) {
+        return waitUntil(
+            [&] {
+                clockwork::step(200);
+                m_link.tick();
+                return isDone();
+            },
+            20'000);
+    }
     // What the station hands over until its answer ends; tables by their codes, once each.
     QStringList answer() {
         m_received.clear();
-        waitUntil([this] {
-            clockwork::step(200);
-            m_link.tick();
-            return m_received.contains(u"[SN]"_s) || m_received.contains(u"[U2]"_s);
-        });
+        work([this] { return m_received.contains(u"[SN]"_s) || m_received.contains(u"[U2]"_s); });
         m_received.removeDuplicates();
         return m_received;
     }
@@ -110,23 +115,15 @@ TEST_F(CopyUpdateTest, BringsWhatTheCopiesLack) {
 // Long ones come in portions. Meanwhile others correct, delete and record, and the station starts anew.
 TEST_F(CopyUpdateTest, BringsTablesWhileTheirRecordsChange) {
     constexpr int records = 2500;
-    database().run(u"INSERT INTO z9tspr (Id,MachDate,Id_Prod,QT) SELECT CONCAT('P',seq),CONCAT('IM01',"
-                   "DATE_FORMAT('%1'-INTERVAL %2+60-seq SECOND,'%Y%m%d%H%i%s')),'HOUS150',1 FROM seq_1_to_%2"_s
-                       .arg(VarnekUtiCommon::GetNowStamp())
-                       .arg(records));
+    database().run(
+        u"INSERT INTO z9tspr (Id,MachDate,Id_Prod,QT) SELECT CONCAT('P',seq),CONCAT('IM01',"
+        "DATE_FORMAT('%1'-INTERVAL %2+60-seq SECOND,'%Y%m%d%H%i%s')),'HOUS150',1 FROM seq_1_to_%2"_s
+            .arg(VarnekUtiCommon::GetNowStamp())
+            .arg(records));
     const auto change = [](const QString &statement, QString record) {
         database().run(statement +
                        u";INSERT INTO z9msgs (Id_Dest,Subject,DbOper) VALUES ('1','Changed','%1')"_s.arg(
                            record.replace(u'\t', u"\\t"_s)));
-    };
-    const auto work = [this](const std::function<bool()> &isDone) {
-        return waitUntil(
-            [&] {
-                clockwork::step(200);
-                m_link.tick();
-                return isDone();
-            },
-            20'000);
     };
     const auto haveCome = [this](qsizetype number) {
         return [this, number] { return m_received.count(u"[SM]TSPR"_s) >= number; };
@@ -148,6 +145,17 @@ TEST_F(CopyUpdateTest, BringsTablesWhileTheirRecordsChange) {
     EXPECT_TRUE(work([] { return differences(u"TSPR"_s).isEmpty(); }));
 }
 
+// What a machine does is told at once, and overtakes the row that is on its way.
+TEST_F(CopyUpdateTest, KnowsPresentStatesAfterAHandover) {
+    constexpr int machinesAndStates = 5;
+    database().run(u"INSERT INTO z9msgs (Id_Dest,Subject) VALUES ('CENTRAL','[SW]|TERM1|%1|||0|0|1')"_s.arg(
+        machinesAndStates));
+    EXPECT_TRUE(work([this] { return m_received.count(u"[SM]Macs"_s) > 2; }));
+    database().run(u"UPDATE z9macs SET Id_TU='CLEA'"_s);
+    EXPECT_TRUE(work([this] { return m_received.contains(u"[SN]"_s); }));
+    EXPECT_TRUE(work([] { return differences(u"Macs"_s).isEmpty(); }));
+}
+
 TEST_F(CopyUpdateTest, FiguresAreThoseOfTheStation) {
     database().run(u"INSERT IGNORE INTO z9mtbf (Id) VALUES ('IM01-GONE-'),('IM02-MECH-')"_s);
     EXPECT_TRUE(modMain::RequestOfflineUpdate());
@@ -156,9 +164,7 @@ TEST_F(CopyUpdateTest, FiguresAreThoseOfTheStation) {
                    "DELETE FROM z9mtbf WHERE Id='IM01-GONE-'"_s);
     for (const QString &request : {u"[UO]"_s, u"[MB]"_s})
         EXPECT_TRUE(VarnekCom::SendDirectMessage(VarnekUtiCommon::GetNowStamp(), u"CENTRAL"_s, request));
-    EXPECT_TRUE(waitUntil([this] {
-        clockwork::step(200);
-        m_link.tick();
+    EXPECT_TRUE(work([] {
         return (differences(u"OEEs"_s) + differences(u"OCEs"_s) + differences(u"MTB2"_s) +
                 differences(u"MTBF"_s))
             .isEmpty();
