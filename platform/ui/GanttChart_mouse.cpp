@@ -185,8 +185,9 @@ void GanttChart::mousePressEvent(QMouseEvent *event) {
     m_editSoon.stop();
     endEdit();
     const Hit hit = hitAt(event->position());
-    // The second press of a double one does not begin to write.
-    const bool wasSelected = event->type() == QEvent::MouseButtonPress && isSelected(hit.row);
+    // The second press of a double one does not begin to write, nor does one that adds a row to several.
+    const bool wasSelected =
+        event->type() == QEvent::MouseButtonPress && m_selectsOnPress && isSelected(hit.row);
     const QPointer<GanttChart> alive(this);
     if (hit.row)
         pressRow(hit, event->modifiers());

@@ -138,6 +138,11 @@ TEST_F(Chart, ADoublePressOnANameOnlyOpensTheOrder) {
     EXPECT_FALSE(chart.isEditing());
     QTest::mouseClick(&chart, Qt::LeftButton, {}, name);
     EXPECT_TRUE(hand::waitUntil([&] { return chart.isEditing(); })) << "a second press writes";
+    QTest::keyClick(editor(), Qt::Key_Escape);
+    chart.setSelectsOnPress(false); // the window adds rows to those that are selected
+    QTest::mouseClick(&chart, Qt::LeftButton, {}, name);
+    QTest::qWait(50);
+    EXPECT_FALSE(chart.isEditing()) << "the first of several would be written to";
     QApplication::setDoubleClickInterval(usual);
 }
 
