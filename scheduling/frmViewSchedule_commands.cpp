@@ -330,7 +330,7 @@ Moved moveOrder(const sche &order, const Move &move) {
         return Moved::OperatorLeft;
     modGUI_Uti::Materials materials;
     if (!quantities::isSame(*quantity, order.Target)) { // else it takes its own along
-        const auto planned = modIO::MaterialsOfRecord(order.Id, order.Ref);
+        const auto planned = modIO::MaterialsOfRecord(order.Id, order.Ref, move.machine);
         if (!planned)
             return VarnekLan::ShowMessage(u"DatabaseAway"_s), Moved::No;
         if (!modGUI_Uti::AskMaterialFields({.stored = *planned,

@@ -19,16 +19,19 @@ EdbQuery ofOwner(const QString &owner, const QString &fields = u"*"_s) {
     return {.table = u"TSIO"_s, .fields = fields, .where = u"Id2="_s + sqlText(owner)};
 }
 
-// Of some owners, with how their machines count the products, as modMain::GetProductWeightAndEquiv does, for
-// all in one question. Nothing when there was no answer.
-std::optional<modIO::Materials> countedMovements(const QString &owners) {
+// Of some owners, with how the machine (else their own ones) counts the products, as
+// modMain::GetProductWeightAndEquiv does, for all in one question. Nothing when there was no answer.
+std::optional<modIO::Materials> countedMovements(const QString &owners, const QString &machine) {
+    const QString counting =
+        machine.isEmpty() ? u"SUBSTRING(t.MachDate,1,CHAR_LENGTH(t.MachDate)-14)"_s : sqlText(machine);
     const auto rows = edb().query(
         u"SELECT t.*,COALESCE(m.Equiv,p.Equiv,1),f.Id,v.Val,r.QT,s.Target FROM z9tsio t "
         "LEFT JOIN z9tspr r ON r.Id=t.Id2 LEFT JOIN z9sche s ON s.Id=t.Id2 "
-        "LEFT JOIN z9mapr m ON m.Id=CONCAT(SUBSTRING(t.MachDate,1,CHAR_LENGTH(t.MachDate)-14),'-',t.Id_Prod) "
+        "LEFT JOIN z9mapr m ON m.Id=CONCAT(%3,'-',t.Id_Prod) "
         "LEFT JOIN z9prod p ON p.Id=t.Id_Prod LEFT JOIN z9prof f ON f.Id2=t.Id_Prod AND f.FClass=%1 "
         "LEFT JOIN z9prfi v ON v.Id2=t.Id AND v.Id_Field=f.Id WHERE t.Id2 %2 AND t.Id_Prod<>'' "
-        "ORDER BY t.MachDate,t.Id,v.Id"_s.arg(QString::number(modFields::EquivalenceFactor), owners));
+        "ORDER BY t.MachDate,t.Id,v.Id"_s.arg(QString::number(modFields::EquivalenceFactor), owners,
+                                              counting));
     if (!rows)
         return {};
     constexpr int equivalence = int(record::columnCount<tsio>);
@@ -84,8 +87,9 @@ static bool sortMovements(const std::optional<modIO::Materials> &movements, tsio
 
 bool tsio::Load(const QStringList &owners, Materials &inputs, Materials &outputs,
                 const LoadOptions &options) {
-    auto movements =
-        owners.isEmpty() ? modIO::Materials() : countedMovements(u"IN ("_s + sqlTextList(owners) + u')');
+    auto movements = owners.isEmpty()
+                         ? modIO::Materials()
+                         : countedMovements(u"IN ("_s + sqlTextList(owners) + u')', options.machine);
     if (movements) // the database doesn't tell letter cases apart
         movements->removeIf([&](const modIO::Material &movement) { return !owners.contains(movement.Id2); });
     return sortMovements(movements, inputs, outputs, options);
@@ -93,7 +97,8 @@ bool tsio::Load(const QStringList &owners, Materials &inputs, Materials &outputs
 
 bool tsio::LoadOfFound(const QString &selection, Materials &inputs, Materials &outputs,
                        const LoadOptions &options) {
-    return sortMovements(countedMovements(u"=("_s + selection + u')'), inputs, outputs, options);
+    return sortMovements(countedMovements(u"=("_s + selection + u')', options.machine), inputs, outputs,
+                         options);
 }
 
 bool tsio::CheckQT_IO(const QString &owner, bool &noneFound) {

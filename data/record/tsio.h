@@ -53,11 +53,12 @@ struct tsio {
     bool GetRecord(const QString &id);
 
     // --- Of an owner (tsio.cpp)
-    // As their machines count them, by time. False: there was no answer.
+    // By time. False: there was no answer.
     struct LoadOptions {
         bool append = false; // behind those that the lists have
         bool withoutTargets = false;
         QString reference; // in place of their own
+        QString machine;   // counted as it does; empty: each as the machine that it belongs to
     };
     using Materials = QList<modIO::Material>;
     static bool Load(const QString &owner, Materials &inputs, Materials &outputs,

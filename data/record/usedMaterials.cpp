@@ -126,9 +126,10 @@ std::optional<MaterialLists> materialsOfBadPieces(const Pieces &made) {
 
 } // namespace
 
-std::optional<MaterialLists> MaterialsOfRecord(const QString &record, const QString &reference) {
+std::optional<MaterialLists> MaterialsOfRecord(const QString &record, const QString &reference,
+                                               const QString &machine) {
     Materials inputs, outputs;
-    if (!tsio::Load(record, inputs, outputs, {.reference = reference}))
+    if (!tsio::Load(record, inputs, outputs, {.reference = reference, .machine = machine}))
         return {};
     return MaterialLists{withoutAnswers(inputs), withoutAnswers(outputs)};
 }
@@ -157,11 +158,11 @@ std::optional<MaterialLists> MaterialsOf(const Pieces &made) {
                 [](const IORecordWithFieldValues &material) { return material.IORecord.pieces == 0; });
         return !found->isEmpty();
     };
-    if ((!made.source.isEmpty() && isSettled(MaterialsOfRecord(made.source, made.reference))) ||
+    if ((!made.source.isEmpty() && isSettled(MaterialsOfRecord(made.source, made.reference, made.machine))) ||
         (!made.isNewProduct && isSettled(materialsOfLastRecord(made))))
         return found;
     const std::optional<QString> order = plannedOrderOf(made);
-    if (!order || (!order->isEmpty() && isSettled(MaterialsOfRecord(*order, made.reference))))
+    if (!order || (!order->isEmpty() && isSettled(MaterialsOfRecord(*order, made.reference, made.machine))))
         return order ? found : std::nullopt;
     return MaterialsOfProduct(made.product);
 }

@@ -14,8 +14,10 @@ struct MaterialLists {
 
 // --- Reading. Nothing: there was no answer, which is not the same as no materials.
 
-// Planned for an order, or recorded with a production.
-std::optional<MaterialLists> MaterialsOfRecord(const QString &record, const QString &reference = {});
+// Planned for an order, or recorded with a production. Whoever uses them for pieces of another machine names
+// that one: it may count them in another unit.
+std::optional<MaterialLists> MaterialsOfRecord(const QString &record, const QString &reference = {},
+                                               const QString &machine = {});
 std::optional<MaterialLists> MaterialsOfProduct(const QString &product); // its relations
 
 struct Pieces {

@@ -119,6 +119,18 @@ TEST_F(UsedMaterialsTest, ASourceWithoutMaterialsLeadsToTheNext) {
     EXPECT_FALSE(unanswered);
 }
 
+TEST_F(UsedMaterialsTest, AnOrderTakesAsMuchOnEachMachine) {
+    database().run(u"INSERT INTO z9mapr (Id,Equiv) VALUES ('M1-INK',4),('M2-INK',0.5);"
+                   "INSERT INTO z9sche (Id,MachDate,OrderId,Id_Prod,Target) VALUES "
+                   "('O1','M220240105080000','A-10','PEN',100);" // it was moved there
+                   "INSERT INTO z9tsio (Id,MachDate,Id2,IO,Id_Prod,Target) VALUES "
+                   "('I1','M220240105080000','O1',1,'INK',0.04)"_s);
+    Tspr made = record(u"PEN"_s, 1000, u"A-10"_s);
+    EXPECT_EQ(used(made), u"INK 0.4"_s);
+    made = correct(made, u"CAP"_s, 1000);
+    EXPECT_EQ(used(correct(made, u"PEN"_s, 2000)), u"INK 0.8"_s);
+}
+
 // Scrap was counted as good before, and several products have the same.
 TEST_F(UsedMaterialsTest, ScrapTakesGoodPieces) {
     record(u"CAP"_s, 10);
