@@ -202,7 +202,7 @@ private:
     // --- Another product (frmTimeProduct_product.cpp)
     void StartProductChange();
     bool InsertProductChange();
-    void takeGoodProduct();
+    bool takeGoodProduct(); // false: it can't be read, and the person was told
 
     // --- Changing records (frmTimeProduct_modify.cpp, frmTimeProduct_modifyMany.cpp)
     void modify();

@@ -18,9 +18,8 @@ void frmTimeProduct::StartProductChange() {
         VarnekLan::ShowMessage(u"SelPaused"_s);
         return;
     }
-    if (!checkIn())
+    if (!checkIn() || !takeGoodProduct())
         return;
-    takeGoodProduct();
     if (m_showsPaused)
         InsertProductChange();
     else

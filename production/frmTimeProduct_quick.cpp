@@ -31,9 +31,12 @@ bool frmTimeProduct::checkIn() {
 
 // Quantities are of what the machine makes, or made at the selected record. The entries may show another one,
 // and several products have the same scrap.
-void frmTimeProduct::takeGoodProduct() {
-    if (BolRefreshPending && chosenRow() < 1)
+bool frmTimeProduct::takeGoodProduct() {
+    if (BolRefreshPending && chosenRow() < 1) {
         reload(); // somebody may have changed the product
+        if (BolRefreshPending)
+            return false;
+    }
     int row = chosenRow() > 0 ? chosenRow() : mshProducts->rows() - 1;
     while (row > 0 && listed(row).prodType != modMain::GoodProduct)
         --row;
@@ -45,9 +48,10 @@ void frmTimeProduct::takeGoodProduct() {
     else if (BytProdType != modMain::GoodProduct) // what good products are made of is no such thing
         good = Prpr::ProdFather(txtProductId->text());
     if (good.isEmpty() || good == txtProductId->text())
-        return;
+        return true;
     txtProductId->setText(good);
     txtProductId_LostFocus();
+    return true;
 }
 
 void frmTimeProduct::chooseProduct(int prodType, const QString &text, bool takeOnlyOne, bool onlyRelated,
@@ -112,9 +116,8 @@ void frmTimeProduct::quickInsert(int prodType, bool automatic) {
     const bool isGood = prodType == modMain::GoodProduct;
     if (chosenRow() < 1 || (isGood && !options.RequestTimeForBadResults))
         unselectRows();
-    if (!clockIsTrusted())
+    if (!clockIsTrusted() || !takeGoodProduct())
         return;
-    takeGoodProduct();
     if (CheckEntryFields(false, true) || !checkIn()) // the time is asked for where it counts
         return;
     if (isGood && options.RequireProductChangeBeforeInsert)

@@ -134,6 +134,8 @@ QList<Regi> Regi::GetRecords(const Filter &filter) {
             message.isOld = table != u"Regi";
             messages << std::move(message);
         }
+        if (!wasAnswered())
+            return {}; // a part would pass for all
     }
     // What was written lately about an old record is no history yet.
     std::ranges::stable_sort(messages, std::greater(), &Regi::DateTime);

@@ -4,6 +4,7 @@
 #include "core/common/modCommon.h"
 #include "core/common/unjustified.h"
 #include "core/db/keyRange.h"
+#include "core/db/requireAnswer.h"
 #include "core/localstore/VarnecPDB.h"
 #include "data/machine/Tius.h"
 #include "data/order/Prod.h"
@@ -41,8 +42,11 @@ QList<Record> loadFromAll(const QString &table, const modMain::PeriodRows &perio
     if (!period.withHistory)
         return load(table);
     QList<Record> records;
-    for (const QString &each : realTime::tablesSince(table, period.from))
+    for (const QString &each : realTime::tablesSince(table, period.from)) {
         records += load(each);
+        if (!wasAnswered())
+            return {}; // a part would pass for all
+    }
     std::ranges::stable_sort(records, {}, &Record::MachDate);
     records.resize(std::min(records.size(), mostRows));
     return records;

@@ -169,6 +169,26 @@ TEST_F(ChosenProductionTest, ARecordKeepsItsProductWhenTheRunningOneWasNotRead) 
     EXPECT_EQ(own(), u"SCRAP\t4\t"_s + orderId) << told.join(u'|').toStdString();
 }
 
+// Another terminal has changed the product, and the database is away for a moment when the list is read.
+TEST_F(ChosenProductionTest, PiecesAreNeverOfAFormerProduct) {
+    rows(u"INSERT INTO z9tspr (Id,MachDate,Id_Prod,PN) SELECT 'N','PK01%1','HOUS100',PN FROM z9macs WHERE "
+         "Id='PK01'"_s.arg(VarnekUtiCommon::GetNowStamp()));
+    clockwork::step(1000);
+    window.RefreshMng(u"PK01"_s, VarnekUtiCommon::GetNowStamp());
+    rows(u"RENAME TABLE z9tspr TO elsewhere"_s);
+    const auto tell = std::exchange(VarnekLan::messageBox, [](const QString &, int) {
+        rows(u"RENAME TABLE elsewhere TO z9tspr"_s);
+        return int(VarnekLan::Yes);
+    });
+    willType({u"5"_s});
+    press(u"cmdIns1Prod"_s);
+    VarnekLan::messageBox = tell;
+    watch.stop();
+    EXPECT_EQ(own() + asked.join(u'|'), QString());
+    record(u"cmdIns1Prod"_s, u"5"_s);
+    EXPECT_TRUE(asked.value(0).contains(u"HOUS100"_s)) << asked.join(u'|').toStdString();
+}
+
 // The list is read again on the way, and the chosen record is another one by then.
 TEST_F(ChosenProductionTest, TheMachineChangesToTheProductThatWasChosen) {
     record(u"cmdIns1Prod"_s, u"1"_s);

@@ -1,4 +1,5 @@
 #include "data/record/Regi.h"
+#include "core/db/requireAnswer.h"
 #include "core/system/ProgramState.h"
 #include "data/record/popUpWindow.h"
 #include "platform/clock.h"
@@ -83,6 +84,12 @@ TEST_F(RegiTest, ListsHistoryByItsMoment) {
     program().options.RealTimeDays = 1;
     EXPECT_EQ(subjects(), u"a b c"_s);
     EXPECT_EQ(subjects({.most = 2}), u"b c"_s);
+    for (const QString &table : {u"z9regi"_s, u"z9regi_h"_s}) {
+        database().run(u"RENAME TABLE %1 TO gone"_s.arg(table));
+        EXPECT_EQ(subjects(), QString());
+        EXPECT_FALSE(wasAnswered());
+        database().run(u"RENAME TABLE gone TO %1"_s.arg(table));
+    }
 }
 
 TEST_F(RegiTest, LeavesOutTheOldestOfTooMany) {
