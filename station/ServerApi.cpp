@@ -58,8 +58,11 @@ void checkAccount(const QString &user, const QString &password) {
     target.password = password;
     for (const QString &account : {company.CurrentCompanyId + u'_' + user, user}) {
         target.user = account;
-        if (odbc::Connection().open(target))
+        odbc::Connection connection;
+        if (connection.open(target))
             return;
+        if (const odbc::Error &error = connection.lastError(); error.connectionLost())
+            throw RunTimeError(error.number, error.text); // nobody has looked at the password
     }
     refuseLogin();
 }
