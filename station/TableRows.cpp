@@ -39,34 +39,29 @@ bool keepsIds(const QString &table) {
 TableRows::TableRows(const QString &table, const QString &from, const QString &to)
     : m_table(table), m_from(from), m_to(to), m_range(table, from, to) {}
 
-QList<std::shared_ptr<const odbc::ResultSet>> TableRows::read(const QString &columns) const {
+// In one question: a record that gets another machine meanwhile would be in none of several.
+std::shared_ptr<const odbc::ResultSet> TableRows::read(const QString &columns) const {
     const bool isAll = m_range.isWholeTable() || m_from.isEmpty();
-    QList<std::shared_ptr<const odbc::ResultSet>> parts;
+    QStringList parts;
     for (const QString &period : isAll ? QStringList{u"TRUE"_s} : periodsOf(m_range.key(), m_from, m_to))
-        parts << database::query(u"SELECT %1 FROM %2 WHERE %3 AND %4"_s.arg(
-            columns, sqlTable(m_table), modDatabases::CopiedRows(m_table), period));
-    return parts;
+        parts << u"SELECT %1 FROM %2 WHERE %3 AND %4"_s.arg(columns, sqlTable(m_table),
+                                                            modDatabases::CopiedRows(m_table), period);
+    return database::query(parts.join(u" UNION ALL "_s));
 }
 
 int TableRows::count() const {
     int count = 0;
-    for (const auto &part : read(u"COUNT(*)"_s))
-        count += part->text(0, 0).toInt();
+    for (const QString &part : read(u"COUNT(*)"_s)->texts(0))
+        count += part.toInt();
     return count;
 }
 
 QStringList TableRows::ids() const {
-    QStringList ids;
-    for (const auto &part : read(u"Id"_s))
-        ids << part->texts(0);
-    return ids;
+    return read(u"Id"_s)->texts(0);
 }
 
 QStringList TableRows::all() const {
-    QStringList all;
-    for (const auto &part : read(u"*"_s))
-        all << changes(*part);
-    return all;
+    return changes(*read(u"*"_s));
 }
 
 // Without those that no message can carry.
@@ -88,12 +83,13 @@ bool TableRows::isTooLong(const QString &message) {
     return true;
 }
 
-QStringList TableRows::next() {
+QStringList TableRows::next(const QStringList &moved) {
     QStringList portion;
     if (!m_left) {
         const bool isInPortions = keepsIds(m_table);
         portion = isInPortions ? QStringList() : all();
-        m_left = isInPortions ? ids() : QStringList();
+        m_left = isInPortions ? ids() + moved : QStringList();
+        m_left->removeDuplicates();
     }
     while (portion.isEmpty() && !m_left->isEmpty()) {
         const QStringList ids = m_left->mid(0, atOnce);
@@ -106,9 +102,8 @@ QStringList TableRows::next() {
 
 QList<int> TableRows::sums(const QString &table, const QStringList &stamps) {
     TableSum sum(table, modDatabases::LocalColumns(table), stamps);
-    for (const auto &part : TableRows(table, stamps.first(), stamps.last()).read(u"*"_s)) {
-        for (int row = 0; row < part->rowCount(); ++row)
-            sum.add([&](int column) { return part->text(row, column); });
-    }
+    const auto rows = TableRows(table, stamps.first(), stamps.last()).read(u"*"_s);
+    for (int row = 0; row < rows->rowCount(); ++row)
+        sum.add([&](int column) { return rows->text(row, column); });
     return sum.sums();
 }

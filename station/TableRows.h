@@ -13,9 +13,10 @@ public:
     int count() const;
     QStringList ids() const;
     QStringList all() const;
+    bool hasBegun() const { return m_left.has_value(); }
     // The next portion, as its rows are now; none at the end. What is recorded after the first call may be
-    // missing.
-    QStringList next();
+    // missing. That one takes ids of records that may have left the period.
+    QStringList next(const QStringList &moved = {});
 
     // Everything behind such a message would wait for ever. The log tells of it.
     static bool isTooLong(const QString &message);
@@ -24,8 +25,7 @@ public:
     static QList<int> sums(const QString &table, const QStringList &stamps);
 
 private:
-    // In several parts, one after the other.
-    QList<std::shared_ptr<const odbc::ResultSet>> read(const QString &columns) const;
+    std::shared_ptr<const odbc::ResultSet> read(const QString &columns) const;
     QStringList changes(const odbc::ResultSet &rows) const;
 
     QString m_table;

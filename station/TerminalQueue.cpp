@@ -1,6 +1,7 @@
 #include "station/TerminalQueue.h"
 
 #include "core/common/VarnekUtiCommon.h"
+#include "core/common/modCommon.h"
 #include "station/database.h"
 
 using namespace Qt::StringLiterals;
@@ -157,11 +158,36 @@ std::optional<VarnekCom::PacketPart> TerminalQueue::read(const QString &, int at
     return part;
 }
 
+void TerminalQueue::readPortion() {
+    m_table->changes = m_table->rows.next(m_table->rows.hasBegun() ? QStringList() : meetWaiting());
+}
+
+// Changes that were made before the table is read, and come behind it. Those of configuration are done with
+// it: once more they could hit a row that has got a former id since. Those of records may be about one that
+// has left the period and needs its row for them: gives their ids.
+QStringList TerminalQueue::meetWaiting() {
+    const QString table = m_lastChanges.first().section(u'\t', 0, 0), begin = table + u'\t';
+    const auto waiting = database::query(u"SELECT Id,DbOper FROM z9sybu WHERE `To`=? AND Id>? AND "
+                                         "LEFT(DbOper,?)=? AND LEFT(Content,4)<>'[SM]'"_s,
+                                         {m_terminal, m_table->row, begin.size(), begin});
+    if (waiting->rowCount() > 0 && modCommon::IsLocalCopyTable(table)) {
+        database::execute(
+            u"UPDATE z9sybu SET DbOper='' WHERE Id IN (%1)"_s.arg(sqlTextList(waiting->texts(0))));
+        return {};
+    }
+    QStringList ids;
+    for (const QString &change : waiting->texts(1)) {
+        const QString condition = change.section(u'\t', 3);
+        if (condition.startsWith("Id="_L1))
+            ids << condition.mid(3).section(u'|', 0, 0);
+    }
+    return ids;
+}
+
 int TerminalQueue::removeSent(const QString &packet, int) {
     if (m_table) {
         m_table->changes.remove(0, m_lastChanges.size());
-        if (m_table->changes.isEmpty() &&
-            !database::guarded([this] { m_table->changes = m_table->rows.next(); })) {
+        if (m_table->changes.isEmpty() && !database::guarded([this] { readPortion(); })) {
             m_table.reset(); // it begins anew
             return -1;
         }

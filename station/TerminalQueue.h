@@ -44,6 +44,8 @@ private:
         QStringList changes; // of the portion at hand, which are still to be sent
     };
     void follow(const QString &row, const QString &content, const QString &change);
+    void readPortion();
+    QStringList meetWaiting();
 
     QString m_terminal;
     Receiver m_receiver;

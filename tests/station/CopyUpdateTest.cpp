@@ -59,6 +59,12 @@ protected:
         m_received.removeDuplicates();
         return m_received;
     }
+    // Somebody writes the database, and tells of it.
+    static void change(const QString &statement, QString record) {
+        database().run(statement +
+                       u";INSERT INTO z9msgs (Id_Dest,Subject,DbOper) VALUES ('1','Changed','%1')"_s.arg(
+                           record.replace(u'\t', u"\\t"_s)));
+    }
     // Rows of the copy that the database does not have, and the other way round.
     static QStringList differences(const QString &table) {
         const auto rows = [&] {
@@ -120,11 +126,6 @@ TEST_F(CopyUpdateTest, BringsTablesWhileTheirRecordsChange) {
         "DATE_FORMAT('%1'-INTERVAL %2+60-seq SECOND,'%Y%m%d%H%i%s')),'HOUS150',1 FROM seq_1_to_%2"_s
             .arg(VarnekUtiCommon::GetNowStamp())
             .arg(records));
-    const auto change = [](const QString &statement, QString record) {
-        database().run(statement +
-                       u";INSERT INTO z9msgs (Id_Dest,Subject,DbOper) VALUES ('1','Changed','%1')"_s.arg(
-                           record.replace(u'\t', u"\\t"_s)));
-    };
     const auto haveCome = [this](qsizetype number) {
         return [this, number] { return m_received.count(u"[SM]TSPR"_s) >= number; };
     };
@@ -143,6 +144,26 @@ TEST_F(CopyUpdateTest, BringsTablesWhileTheirRecordsChange) {
     m_link.start();
     EXPECT_TRUE(work([this] { return m_received.contains(u"[SN]"_s); }));
     EXPECT_TRUE(work([] { return differences(u"TSPR"_s).isEmpty(); }));
+}
+
+// What others change before a table's turn comes is in its rows already.
+TEST_F(CopyUpdateTest, BringsTablesThatChangeWhileTheyWait) {
+    const auto isDone = [] { return database().run(u"SELECT 1 FROM z9msgs WHERE Processed=''"_s).isEmpty(); };
+    const QString record =
+        database().run(u"SELECT Id FROM z9tspr ORDER BY RIGHT(MachDate,14) DESC LIMIT 1"_s).trimmed();
+    const QString unit = database().run(u"SELECT Id FROM z9unit LIMIT 1"_s).trimmed();
+    database().run(u"INSERT INTO z9msgs (Id_Dest,Subject) VALUES ('CENTRAL','[PR]')"_s);
+    EXPECT_TRUE(waitUntil(isDone));
+    // It leaves the period that is handed over.
+    change(u"UPDATE z9tspr SET MachDate='IM0120990101000000' WHERE Id='%1'"_s.arg(record),
+           u"TSPR\tUO\tMachDate=IM0120990101000000\tId="_s + record);
+    change(u"UPDATE z9unit SET Id='former' WHERE Id='%1'"_s.arg(unit), u"Unit\tUO\tId=former\tId="_s + unit);
+    EXPECT_TRUE(waitUntil(isDone));
+    change(u"INSERT INTO z9unit (Id) VALUES ('%1')"_s.arg(unit), u"Unit\tI\t%1|0\t"_s.arg(unit));
+    EXPECT_TRUE(waitUntil(isDone));
+    EXPECT_TRUE(work([this] { return m_received.contains(u"[SN]"_s); }));
+    EXPECT_TRUE(work([] { return database().run(u"SELECT 1 FROM z9sybu LIMIT 1"_s).isEmpty(); }));
+    EXPECT_EQ((differences(u"TSPR"_s) + differences(u"Unit"_s)).join(u'\n'), QString());
 }
 
 // What a machine does is told at once, and overtakes the row that is on its way.
