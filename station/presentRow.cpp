@@ -1,6 +1,7 @@
 #include "station/presentRow.h"
 
 #include "comm/SyncRange.h"
+#include "comm/longestText.h"
 #include "core/common/modCommon.h"
 #include "core/db/EDB.h"
 #include "core/localstore/modDatabases.h"
@@ -40,6 +41,13 @@ QString update(const QString &table, const QString &assignments, const QString &
     const auto row = edb().query(u"SELECT * FROM %1 WHERE Id=?"_s.arg(sqlTable(table)), {id});
     if (!row || row->rowCount() != 1)
         return change;
+    // A copy that was handed over for a period lacks what had left it by then.
+    const QString key = SyncRange(table, {}, {}).key();
+    if (!key.isEmpty() && (u'|' + assignments).contains(u'|' + key + u'=')) {
+        const QString whole = rowsOf(table, *row).first();
+        if (!whole.isEmpty() && whole.size() <= longestText)
+            return whole;
+    }
     ChangeRecord present = ChangeRecord::update(table);
     for (const QString &assignment : assignments.split(u'|')) {
         const QString name = assignment.section(u'=', 0, 0);

@@ -149,19 +149,26 @@ TEST_F(CopyUpdateTest, BringsTablesWhileTheirRecordsChange) {
 // What others change before a table's turn comes is in its rows already.
 TEST_F(CopyUpdateTest, BringsTablesThatChangeWhileTheyWait) {
     const auto isDone = [] { return database().run(u"SELECT 1 FROM z9msgs WHERE Processed=''"_s).isEmpty(); };
-    const QString record =
-        database().run(u"SELECT Id FROM z9tspr ORDER BY RIGHT(MachDate,14) DESC LIMIT 1"_s).trimmed();
+    const QStringList latest =
+        database().run(u"SELECT Id FROM z9tspr ORDER BY RIGHT(MachDate,14) DESC LIMIT 2"_s).split(u'\n');
+    const QString &record = latest[0], &late = latest[1];
     const QString unit = database().run(u"SELECT Id FROM z9unit LIMIT 1"_s).trimmed();
     database().run(u"INSERT INTO z9msgs (Id_Dest,Subject) VALUES ('CENTRAL','[PR]')"_s);
     EXPECT_TRUE(waitUntil(isDone));
-    // It leaves the period that is handed over.
-    change(u"UPDATE z9tspr SET MachDate='IM0120990101000000' WHERE Id='%1'"_s.arg(record),
-           u"TSPR\tUO\tMachDate=IM0120990101000000\tId="_s + record);
+    // They leave the period that is handed over, one of them by the station itself.
+    database().run(
+        u"UPDATE z9tspr SET MachDate='IM0120990101000000' WHERE Id IN ('%1','%2')"_s.arg(record, late));
+    database().run(
+        u"INSERT INTO z9sybu (`To`,DbOper) VALUES ('TERM1','TSPR\\tUO\\tMachDate=IM0120990101000000\\tId=%1')"_s
+            .arg(record));
     change(u"UPDATE z9unit SET Id='former' WHERE Id='%1'"_s.arg(unit), u"Unit\tUO\tId=former\tId="_s + unit);
     EXPECT_TRUE(waitUntil(isDone));
     change(u"INSERT INTO z9unit (Id) VALUES ('%1')"_s.arg(unit), u"Unit\tI\t%1|0\t"_s.arg(unit));
     EXPECT_TRUE(waitUntil(isDone));
     EXPECT_TRUE(work([this] { return m_received.contains(u"[SN]"_s); }));
+    // Whoever has moved this one could not tell the station until now.
+    change(u"DO 0"_s, u"TSPR\tUO\tMachDate=IM0120990101000000\tId="_s + late);
+    EXPECT_TRUE(waitUntil(isDone));
     EXPECT_TRUE(work([] { return database().run(u"SELECT 1 FROM z9sybu LIMIT 1"_s).isEmpty(); }));
     EXPECT_EQ((differences(u"TSPR"_s) + differences(u"Unit"_s)).join(u'\n'), QString());
 }
