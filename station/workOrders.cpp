@@ -83,10 +83,11 @@ void askForGoodQuantity(const QString &order, int newStatus, const QString &stam
 
 void Touched::note(const QString &change) {
     static const QHash<QString, QString> concerned{
-        {u"TSPR"_s, u"SELECT PN,MachDate FROM z9tspr WHERE "_s},
-        {u"Scst"_s, u"SELECT OrderId,CONCAT(Id_Mach,z9scst.Created) FROM z9scst JOIN z9sche ON "
-                    "z9sche.Id=Id2 WHERE z9scst.Status=2 AND "_s},
-        {u"Sche"_s, u"SELECT OrderId,'' FROM z9sche WHERE "_s}};
+        {u"TSPR"_s, u"SELECT '',PN,MIN(MachDate),MAX(MachDate) FROM z9tspr WHERE %1 GROUP BY PN,"
+                    "LEFT(MachDate,CHAR_LENGTH(MachDate)-14)"_s},
+        {u"Scst"_s, u"SELECT Id2,OrderId,CONCAT(Id_Mach,z9scst.Created),CONCAT(Id_Mach,z9scst.Created) FROM "
+                    "z9scst JOIN z9sche ON z9sche.Id=Id2 WHERE z9scst.Status=2 AND %1"_s},
+        {u"Sche"_s, u"SELECT Id FROM z9sche WHERE %1"_s}};
     const QStringList fields = change.split(u'\t'); // table, operation, values, condition
     const QString selection = concerned.value(fields[0]);
     if (fields.size() != 4 || selection.isEmpty())
@@ -101,26 +102,28 @@ void Touched::note(const QString &change) {
             : modCommon::BuildConditionList(*edb().ConWrite(), fields[3], table, u" AND "_s);
     if (condition.isEmpty())
         return; // a whole table, which only copies lose
-    const auto rows = database::query(selection + condition);
+    const auto rows = database::query(selection.arg(condition));
     for (int row = 0; row < rows->rowCount(); ++row) {
-        m_numbers << rows->text(row, 0);
-        if (isTotal)
-            continue;
-        const QString machine = VarnekUtiCommon::WithoutStamp(rows->text(row, 1));
-        const QString stamp = VarnekUtiCommon::StampOf(rows->text(row, 1));
-        QString &since = m_places[machine];
-        since = since.isEmpty() ? stamp : std::min(since, stamp);
+        if (isTotal) {
+            m_orders << rows->text(row, 0);
+        } else {
+            m_numbers << rows->text(row, 1);
+            m_times.insert({rows->text(row, 2), rows->text(row, 3)});
+        }
     }
 }
 
 // Orders of a number share its pieces, and those that work together what their group makes.
 void Touched::recount() const {
-    QStringList orders = database::query(u"SELECT Id FROM z9sche WHERE OrderId<>'' AND OrderId IN (%1)"_s.arg(
-                                             sqlTextList(m_numbers.values())))
-                             ->texts(0);
-    for (const auto &[machine, since] : m_places.asKeyValueRange())
-        orders += orderOfPieces::workedBetween(machine, VarnekUtiCommon::StampAfter(since, -1),
-                                               QString(VarnekUtiCommon::stampLength, u'9'));
+    QStringList orders = m_orders.values();
+    orders += database::query(u"SELECT Id FROM z9sche WHERE OrderId<>'' AND OrderId IN (%1)"_s.arg(
+                                  sqlTextList(m_numbers.values())))
+                  ->texts(0);
+    for (const auto &[first, last] : m_times)
+        orders += orderOfPieces::workedBetween(
+            VarnekUtiCommon::WithoutStamp(first),
+            VarnekUtiCommon::StampAfter(VarnekUtiCommon::StampOf(first), -1), // it may stop in that second
+            VarnekUtiCommon::StampAfter(VarnekUtiCommon::StampOf(last), 1));
     orders.sort(); // they are changed in the same sequence everywhere
     orders.removeDuplicates();
     for (const QString &order : std::as_const(orders))

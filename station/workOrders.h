@@ -1,7 +1,7 @@
 // What work orders have from production: their quantities (tables Sche and Scst).
 #pragma once
-#include <QMap>
 #include <QSet>
+#include <set>
 
 namespace workOrders {
 
@@ -28,8 +28,9 @@ public:
     void recount() const;
 
 private:
-    QSet<QString> m_numbers;         // Sche.OrderId
-    QMap<QString, QString> m_places; // since when, by machine
+    QSet<QString> m_orders;                        // whose totals were set
+    QSet<QString> m_numbers;                       // Sche.OrderId
+    std::set<std::pair<QString, QString>> m_times; // first and last moment at a machine, as in MachDate
 };
 
 } // namespace workOrders

@@ -566,6 +566,10 @@ TEST_F(CentralStationTest, OrdersHaveTheirPiecesWhoeverIsHeardFirst) {
     EXPECT_EQ(send(u"Scst\tI\tS3|O3|M1|2|0|0|0|ANA|20240105083000\t"_s), u"0,5,7"_s);
     EXPECT_EQ(send(u"TSPR\tUO\tPN=B-10|MachDate=M220240105100600\tId=R1"_s), u"0,12,0"_s);
     EXPECT_EQ(send(u"TSPR\tD\t\tId=R2"_s), u"0,7,0"_s);
+    // Its total comes from its group: an order needs no number for that.
+    database().run(
+        u"INSERT INTO z9sche (Id,MachDate,Id_Prod,Status) VALUES ('O4','M120240105080000','P1',1)"_s);
+    EXPECT_EQ(send(u"Sche\tUO\tQT=9\tId=O4"_s), u"0,7,0,0"_s);
 }
 
 // T03 moves orders that it knows as planned: both have been started on M1, one before and one after that. And
