@@ -8,12 +8,6 @@ using namespace Qt::StringLiterals;
 
 modMain::ActiveProduction modMain::GetMachineActiveProduction(const QString &machine, const QString &dateTime,
                                                               int prodType, int pause) {
-    Macs now;
-    if (pause == AnyPause && prodType == GoodProduct && now.getDataForMachineActPr(machine) &&
-        !now.LastResultId.isEmpty() && dateTime > now.LastResultWhen)
-        return {
-            now.LastResultId,       now.Id_Prod,         now.PN, now.LastResultWhen, now.LastResultId_Paused,
-            now.LastResultModified, now.LastResultPaused};
     constexpr int changed = 2, goesOn = 3;
     QString condition = realTime::until(machine, dateTime);
     if (pause == changed)
@@ -24,8 +18,16 @@ modMain::ActiveProduction modMain::GetMachineActiveProduction(const QString &mac
         condition += u" AND "_s + IsOfProdType(u"TSPR"_s, prodType);
     const QList<Tspr> last = record::load<Tspr>(
         {.table = u"TSPR"_s, .where = condition, .orderBy = u"MachDate DESC,Id DESC"_s, .limit = 1});
-    if (last.isEmpty())
+    if (last.isEmpty()) {
+        // It has gone to history by now; the central station remembers it.
+        Macs now;
+        if (pause == AnyPause && prodType == GoodProduct && now.getDataForMachineActPr(machine) &&
+            !now.LastResultId.isEmpty() && dateTime > now.LastResultWhen)
+            return {
+                now.LastResultId,       now.Id_Prod,         now.PN, now.LastResultWhen, now.LastResultId_Paused,
+                now.LastResultModified, now.LastResultPaused};
         return {};
+    }
     const Tspr &record = last.first();
     return {record.Id,        record.Id_Prod,  record.PN,     record.DateTime(),
             record.Id_Paused, record.Modified, record.Paused, record.Qt};

@@ -15,27 +15,31 @@ using VarnekUtiCommon::SecondsBetween;
 
 QString modMain::GetMachineTimeUsageAt(const QString &machine, const QString &dateTime, int type,
                                        QString *start) {
-    const auto answer = [start](const QString &timeUsage, const QString &since) {
-        if (start)
-            *start = since;
-        return timeUsage;
-    };
-    const bool production = type == 0;
+    QString timeUsage;
+    QString since;
+    Tstu period;
+    if (period.GetStatusByTime(machine, dateTime, type == AnyTimeUsage ? Tstu::AnyType : type) &&
+        period.StartTime() > realTime::before(dateTime)) {
+        timeUsage = period.Id_TU;
+        since = period.StartTime();
+    }
+    // The central station may be behind the records, or know what has gone to history.
+    const bool production = type == Tius::Production;
     if (production || type == AnyTimeUsage) {
         const Macs now = record::load<Macs>({.table = u"Macs"_s,
                                              .fields = u"Id_TU,Id_TUSince,Id_TU_Prod,Id_TU_ProdSince"_s,
                                              .where = u"Id="_s + sqlText(machine),
                                              .limit = 1})
                              .value(0);
-        const QString &since = production ? now.Id_TU_ProdSince : now.Id_TUSince;
-        if (!since.isEmpty() && dateTime >= since)
-            return answer(production ? now.Id_TU_Prod : now.Id_TU, since);
+        const QString &live = production ? now.Id_TU_ProdSince : now.Id_TUSince;
+        if (live > since && dateTime >= live) {
+            timeUsage = production ? now.Id_TU_Prod : now.Id_TU;
+            since = live;
+        }
     }
-    Tstu period;
-    if (!period.GetStatusByTime(machine, dateTime, type == AnyTimeUsage ? Tstu::AnyType : type) ||
-        period.StartTime() <= realTime::before(dateTime))
-        return {};
-    return answer(period.Id_TU, period.StartTime());
+    if (start && !since.isEmpty())
+        *start = since;
+    return timeUsage;
 }
 
 QString modMain::GetFollowingRecord(const QString &table, const QString &machine, const QString &start,

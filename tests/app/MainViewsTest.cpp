@@ -10,6 +10,7 @@
 #include "platform/process.h"
 #include "tests/app/ProgramTest.h"
 #include "tests/support/StationProgram.h"
+#include "tests/support/projectFile.h"
 
 #include <QAction>
 #include <QSignalSpy>
@@ -62,7 +63,7 @@ protected:
 
 TEST_F(MainViewsTest, ShowsAnAreaOnItsPlan) {
     QString reply;
-    ASSERT_TRUE(modMain::UploadFile(QStringLiteral(TARSK_SOURCE_DIR "/example/pictures/ASSY.svg"),
+    ASSERT_TRUE(modMain::UploadFile(projectFile(u"example/pictures/ASSY.svg"_s),
                                     u"Line_ASSY_svg"_s, reply))
         << reply.toStdString();
     logIn(u"ADMIN"_s);

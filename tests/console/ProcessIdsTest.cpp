@@ -3,6 +3,7 @@
 #include "console/company/processChanges.h"
 #include "data/machine/formerIds.h"
 #include "tests/console/ConsoleTest.h"
+#include "tests/support/projectFile.h"
 
 #include <QFile>
 #include <QRegularExpression>
@@ -50,7 +51,7 @@ QString namingValue(const QString &table, const QString &column, const QString &
 QList<NamingTable> namingTables() {
     QHash<QString, NamingTable> tables;
     QList<NamingTable> all;
-    QFile file(QStringLiteral(TARSK_SOURCE_DIR "/schema/tables.tsv"));
+    QFile file(projectFile(u"schema/tables.tsv"_s));
     EXPECT_TRUE(file.open(QIODevice::ReadOnly));
     while (!file.atEnd()) {
         const QStringList fields = QString::fromUtf8(file.readLine()).trimmed().split(u'\t');

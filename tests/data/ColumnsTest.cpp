@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include "recordClasses.h" // made from the headers
+#include "tests/support/projectFile.h"
 
 using namespace Qt::StringLiterals;
 
@@ -13,7 +14,7 @@ namespace {
 const QHash<QString, QStringList> &schema() {
     static const QHash<QString, QStringList> tables = [] {
         QHash<QString, QStringList> read;
-        QFile file(QStringLiteral(TARSK_SOURCE_DIR "/schema/tables.tsv"));
+        QFile file(projectFile(u"schema/tables.tsv"_s));
         EXPECT_TRUE(file.open(QIODevice::ReadOnly));
         while (!file.atEnd()) {
             const QStringList fields = QString::fromUtf8(file.readLine()).split(u'\t');

@@ -4,6 +4,7 @@
 #include "core/localstore/modDatabases.h"
 #include "core/system/DatabaseSettings.h"
 #include "tests/support/ScratchDatabase.h"
+#include "tests/support/projectFile.h"
 
 using namespace Qt::StringLiterals;
 
@@ -72,7 +73,7 @@ TEST(InstallTest, LeadsTheProgramsToTheServer) {
     const TestServer server;
     server.run(
         u"CREATE DATABASE tarskz9_0000000001; CREATE DATABASE tarskz9; CREATE TABLE tarskz9.comp SELECT '0000000001' Id, 5 DBPort"_s);
-    runProgram(QStringLiteral(TARSK_SOURCE_DIR "/example/install"), {server.folder(), client.path()});
+    runProgram(projectFile(u"example/install"_s), {server.folder(), client.path()});
     EXPECT_EQ(server.run(u"SELECT DBPort FROM tarskz9.comp"_s).toInt(), server.port());
     EXPECT_EQ(server.run(u"SHOW TABLES FROM tarskz9_0000000001 LIKE 'z9erpl'"_s), u"z9erpl\n"_s)
         << "a later version's own";

@@ -3,6 +3,7 @@
 
 #include "core/system/ProgramState.h"
 #include "core/system/ProgramVersion.h"
+#include "tests/support/projectFile.h"
 #include <QFile>
 #include <thread>
 
@@ -31,7 +32,7 @@ TEST_F(ScratchDatabaseTest, FillsMissingValuesAndKnowsTablesInAnyLetterCase) {
 // What a plant has made with an earlier version works on with this one, and keeps what it has written itself.
 TEST_F(ScratchDatabaseTest, DatabasesOfEarlierVersionsAreBroughtUpToDate) {
     const auto read = [](const QString &name) {
-        QFile file(QStringLiteral(TARSK_SCHEMA_DIR "/") + name);
+        QFile file(databaseScript(name));
         EXPECT_TRUE(file.open(QIODevice::ReadOnly));
         return QString::fromUtf8(file.readAll());
     };

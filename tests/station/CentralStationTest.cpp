@@ -15,6 +15,7 @@
 #include "tests/support/ScratchDatabase.h"
 #include "tests/support/SocketThread.h"
 #include "tests/support/StationProgram.h"
+#include "tests/support/projectFile.h"
 #include "tests/support/waitUntil.h"
 
 #include <QRegularExpression>
@@ -153,7 +154,7 @@ TEST_F(CentralStationTest, StartsOnlyWithADatabaseOfItsVersion) {
             << failure.what();
     }
     database().run([] {
-        QFile file(QStringLiteral(TARSK_SCHEMA_DIR "/additions.sql"));
+        QFile file(databaseScript(u"additions.sql"_s));
         return file.open(QIODevice::ReadOnly) ? QString::fromUtf8(file.readAll()) : QString();
     }());
 }
@@ -300,7 +301,7 @@ TEST_F(CentralStationTest, NothingIsRecordedUnderAFormerId) {
     database().run(u"INSERT INTO z9mach (Id) VALUES ('M2');"
                    "INSERT INTO z9conf VALUES ('FORMER PROCESS IDS','M1','M2')"_s);
     const FormerMachines machines;
-    QFile file(QStringLiteral(TARSK_SOURCE_DIR "/schema/tables.tsv"));
+    QFile file(projectFile(u"schema/tables.tsv"_s));
     ASSERT_TRUE(file.open(QIODevice::ReadOnly));
     const QString tables = QString::fromUtf8(file.readAll());
     static const QRegularExpression naming(u"^machine(?! state)|^task \\(CAut"_s);

@@ -4,6 +4,7 @@
 #include "core/localstore/VarnecPDB.h"
 #include "core/system/ProgramState.h"
 #include "tests/support/OtherProgram.h"
+#include "tests/support/projectFile.h"
 
 #include <stdexcept>
 #include <unistd.h>
@@ -67,7 +68,7 @@ class ScratchDatabase::KeptPlant {
 public:
     KeptPlant(TestServer &server, int days) : m_server(server), m_days(days), m_schema(newSchemaName()) {
         server.run(u"CREATE DATABASE `%1`; USE `%1`; %2"_s.arg(
-            m_schema, readText(QStringLiteral(TARSK_SCHEMA_DIR) + u"/company.sql"_s)));
+            m_schema, readText(databaseScript(u"company.sql"_s))));
         m_findFullTables = fullTables(server, {m_schema});
     }
     const QString &schema() const { return m_schema; }
@@ -80,7 +81,7 @@ public:
             return m_copies;
         m_made = now;
         m_server.run(truncateAll(m_server.run(m_findFullTables)) +
-                         runProgram(QStringLiteral(TARSK_SOURCE_DIR "/example/make_plant.py"),
+                         runProgram(projectFile(u"example/make_plant.py"_s),
                                     {u"--password"_s, u"test"_s, u"--days"_s, QString::number(m_days)}),
                      m_schema);
         m_copies.clear();
@@ -102,10 +103,9 @@ ScratchDatabase::ScratchDatabase(TestServer &server, const QString &directorySch
     : m_server(server), m_directorySchema(directorySchema.isEmpty() ? newSchemaName() : directorySchema) {
     static const bool cleaned = (dropLeftovers(TestServer::shared()), true);
     Q_UNUSED(cleaned);
-    const QString sql = QStringLiteral(TARSK_SCHEMA_DIR);
     server.run(u"CREATE DATABASE `%1`; USE `%1`; %2 CREATE DATABASE `%3`; USE `%3`; %4"_s.arg(
-                   m_directorySchema, readText(sql + u"/directory.sql"_s), companySchema(),
-                   readText(sql + u"/company.sql"_s)) +
+                   m_directorySchema, readText(databaseScript(u"directory.sql"_s)), companySchema(),
+                   readText(databaseScript(u"company.sql"_s))) +
                companySql());
 }
 
@@ -153,7 +153,7 @@ void ScratchDatabase::clear() {
     if (m_findFullTables.isEmpty())
         m_findFullTables = fullTables(m_server, {m_directorySchema, companySchema()});
     const QString statements = truncateAll(run(m_findFullTables));
-    const QString schema = QStringLiteral(TARSK_SOURCE_DIR "/schema");
+    const QString schema = projectFile(u"schema"_s);
     run(statements + readText(schema + u"/company_rows.sql"_s) + u"USE `%1`;"_s.arg(m_directorySchema) +
         readText(schema + u"/directory_rows.sql"_s) + companySql());
 }

@@ -1,4 +1,5 @@
 #include "tests/support/TestServer.h"
+#include "tests/support/projectFile.h"
 
 #include <QDir>
 #include <QProcess>
@@ -24,7 +25,7 @@ QString runProgram(const QString &program, const QStringList &arguments, const Q
 namespace {
 
 void serverTool(const QStringList &arguments) {
-    runProgram(QStringLiteral(TARSK_SOURCE_DIR "/tools/dbserver"), arguments);
+    runProgram(projectFile(u"tools/dbserver"_s), arguments);
 }
 
 QByteArray readFile(const QString &path) {

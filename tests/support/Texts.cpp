@@ -1,12 +1,13 @@
 #include "tests/support/Texts.h"
 #include "core/lang/VarnekLan.h"
 #include "core/system/ProgramState.h"
+#include "tests/support/projectFile.h"
 #include "texts/TextSource.h"
 
 using namespace Qt::StringLiterals;
 
 void useTexts(const QString &language) {
-    static const TextSource source = readTextSource(QStringLiteral(TARSK_SOURCE_DIR "/texts/texts.tsv"));
+    static const TextSource source = readTextSource(projectFile(u"texts/texts.tsv"_s));
     const qsizetype column = source.languages.indexOf(language);
     LanguageState &state = program().language;
     state.CurrentLanguage = language;

@@ -1,6 +1,7 @@
 #include "tests/support/UpdateServer.h"
 
 #include "tests/support/TestServer.h"
+#include "tests/support/projectFile.h"
 
 #include <QDir>
 #include <csignal>
@@ -11,7 +12,7 @@ using namespace Qt::StringLiterals;
 
 UpdateServer::UpdateServer(Kind kind) {
     QDir(m_folder.path()).mkdir(u"files"_s);
-    QStringList arguments{QStringLiteral(TARSK_SOURCE_DIR "/tests/support/updateServer.py"),
+    QStringList arguments{projectFile(u"tests/support/updateServer.py"_s),
                           m_folder.filePath(u"files"_s)};
     if (kind == Tls) {
         const QString key = m_folder.filePath(u"key.pem"_s);

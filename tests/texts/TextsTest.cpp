@@ -1,5 +1,6 @@
 // Holds texts.tsv together: a fault here is a text that some user would not understand or not see.
 #include "texts/TextSource.h"
+#include "tests/support/projectFile.h"
 #include <QDirIterator>
 #include <QRegularExpression>
 #include <gtest/gtest.h>
@@ -7,7 +8,7 @@
 using namespace Qt::StringLiterals;
 
 static const TextSource &source() {
-    static const TextSource read = readTextSource(QStringLiteral(TARSK_SOURCE_DIR "/texts/texts.tsv"));
+    static const TextSource read = readTextSource(projectFile(u"texts/texts.tsv"_s));
     return read;
 }
 
@@ -99,7 +100,7 @@ TEST(Texts, NumberedFamiliesHaveNoGap) {
 
 // All source files of the programs, by their path in the project, with their code.
 static QMap<QString, QString> programCode() {
-    const QDir project(QStringLiteral(TARSK_SOURCE_DIR));
+    const QDir project(projectFile({}));
     static const QRegularExpression otherFolders(u"^(tests|build|bench)/"_s);
     QMap<QString, QString> code;
     for (QDirIterator files(project.path(), {u"*.cpp"_s, u"*.h"_s}, QDir::Files,

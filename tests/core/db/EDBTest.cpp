@@ -3,6 +3,7 @@
 #include "core/db/runInTransaction.h"
 #include "platform/clock.h"
 #include "tests/support/ScratchDatabase.h"
+#include "tests/support/projectFile.h"
 
 #include <QTemporaryFile>
 
@@ -82,7 +83,7 @@ TEST_F(EDBTest, TellsNoRowFromNoAnswer) {
 
 // The order lists name columns: all must exist in the schema.
 TEST_F(EDBTest, OpensEveryTableInItsOwnOrder) {
-    QFile schema(QStringLiteral(TARSK_SOURCE_DIR "/schema/tables.tsv"));
+    QFile schema(projectFile(u"schema/tables.tsv"_s));
     ASSERT_TRUE(schema.open(QIODevice::ReadOnly));
     QStringList tables;
     for (const QByteArray &line : schema.readAll().split('\n').mid(1)) {

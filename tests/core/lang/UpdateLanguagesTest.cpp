@@ -3,6 +3,7 @@
 #include "core/localstore/VarnecPDB.h"
 #include "platform/paths.h"
 #include "tests/support/ScratchDatabase.h"
+#include "tests/support/projectFile.h"
 
 #include <QProcess>
 #include <QTemporaryDir>
@@ -25,7 +26,7 @@ protected:
 
 TEST_F(UpdateLanguages, MakesTheFilesOfAllLanguages) {
     QProcess texts;
-    texts.start(QStringLiteral(TARSK_SOURCE_DIR "/texts/lang-sql"), QStringList());
+    texts.start(projectFile(u"texts/lang-sql"_s), QStringList());
     ASSERT_TRUE(texts.waitForFinished());
     database().run(u"DELETE FROM z9lang;"_s + QString::fromUtf8(texts.readAllStandardOutput()) +
                    u"INSERT INTO z9lang (Id,Type,Target,en) VALUES ('Console',0,2,'Of another program');"_s);

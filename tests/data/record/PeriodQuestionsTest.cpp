@@ -51,6 +51,10 @@ TEST_F(PeriodQuestionsTest, TimeUsageAtAMoment) {
     EXPECT_EQ(at(u"1000"_s, 0), u"SET 0830"_s);
     EXPECT_EQ(at(u"1000"_s, 1), u"IDL 0600"_s);
     EXPECT_EQ(at(u"0820"_s, 0), u"RUN 0800"_s);
+    // What was recorded since is newer than the row: the central station is away.
+    add({u"M1 0940 IDL 0950"_s, u"M1 0950 RUN -"_s});
+    EXPECT_EQ(at(u"1000"_s, 255), u"RUN 0950"_s);
+    EXPECT_EQ(at(u"1000"_s, 0), u"RUN 0950"_s);
     EXPECT_EQ(modMain::GetMachineTimeUsageAt(u"M1"_s, u"20250506120000"_s, 1), QString());
 }
 
@@ -171,6 +175,12 @@ TEST_F(PeriodQuestionsTest, ProductionAtAMoment) {
     EXPECT_EQ(at(u"1000"_s, modMain::NoProduct, 2), u"c"_s);
     EXPECT_EQ(at(u"1000"_s, modMain::GoodProduct, 0), u"a"_s);
     EXPECT_EQ(at(u"0600"_s, modMain::NoProduct, 255), QString());
+    // The live row tells what has gone to history, never what a newer record says otherwise.
+    database().run(u"INSERT INTO z9macs (Id,Id_Prod,LastResultId,LastResultWhen) VALUES "
+                   "('M1','G','a','%1'),('M2','G','old','%1')"_s.arg(stamp(u"0700"_s)));
+    EXPECT_EQ(at(u"1000"_s, modMain::GoodProduct, 255), u"c"_s);
+    EXPECT_EQ(modMain::GetMachineActiveProduction(u"M2"_s, stamp(u"1000"_s)).Id, u"old"_s);
+    EXPECT_EQ(modMain::GetMachineActiveProduction(u"M2"_s, stamp(u"0600"_s)).Id, QString());
 
     const auto rows = [&](const QString &from, const modMain::ProductionFilter &filter) {
         QStringList found, ids;
