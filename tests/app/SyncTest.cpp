@@ -22,6 +22,7 @@ protected:
         program().company.CurrentCompanyId = u"0000000001"_s;
         program().device.CurrentDeviceId = u"A"_s;
         program().device.DeviceIdList = {u"A"_s, u"B"_s};
+        program().link.UpdateReported = true; // else the end of any transfer shows a notice
         frmSync::plugIn();
         owner.showModeless();
         window.ShowIt(&owner);

@@ -1,6 +1,8 @@
 #include "comm/JsonBag.h"
 #include "comm/RestClient.h"
 #include "comm/VarnekDev.h"
+#include "core/common/Regional.h"
+#include "core/common/VarnekUtiCommon.h"
 #include "core/common/modCommon.h"
 #include "core/system/CSHA256.h"
 #include "core/system/ProgramState.h"
@@ -31,6 +33,9 @@ protected:
         reply->setJSON(client.GetRequest(
             u"tree"_s, u"version=2&company=0000000001&session=%1&%2"_s.arg(session, query)));
         return reply;
+    }
+    static QString yesterday() {
+        return VarnekUtiCommon::DateToDayStamp(Regional::SafeNow().addDays(-1));
     }
     static QStringList texts(const JsonBagPtr &data, const char *array) {
         QStringList list;
@@ -153,7 +158,7 @@ TEST_F(ServerApiTest, HasThePagesThatTheProgramOpensInABrowser) {
 // The first half of the hour with one product, the second with another that takes twice as long; 15 pieces
 // turned out to be scrap.
 TEST_F(ServerApiTest, EachProductCountsByItsOwnCycle) {
-    const QString day = database().run(u"SELECT DATE_FORMAT(NOW() - INTERVAL 1 DAY,'%Y%m%d')"_s).trimmed();
+    const QString day = yesterday();
     database().run(
         u"DELETE FROM z9tspr WHERE MachDate LIKE 'IM01%';DELETE FROM z9tstu WHERE MachDate LIKE 'IM01%';"
         "INSERT INTO z9prod (Id,ProdType) VALUES ('FAST',0),('SLOW',0),('BAD',1);"
@@ -181,7 +186,7 @@ TEST_F(ServerApiTest, EachProductCountsByItsOwnCycle) {
 
 TEST_F(ServerApiTest, TellsWhatAMachineMadeEachHour) {
     const QString session = openSession(u"ADMIN"_s, u"test"_s);
-    const QString day = database().run(u"SELECT DATE_FORMAT(NOW() - INTERVAL 1 DAY,'%Y%m%d')"_s).trimmed();
+    const QString day = yesterday();
     RestClient client;
     client.setAPIHost(host);
     const auto ask = [&](const QString &query) {
