@@ -97,10 +97,8 @@ void frmConfExcep::fillLists() {
         list->addItems(items);
     };
     QStringList states{QString()};
-    for (const Tius &state : record::load<Tius>({.table = u"TiUs"_s, .orderBy = u"z9tius.Order"_s})) {
-        if (state.TUType < Tius::Title)
-            states << state.Id + u'-' + state.DescByLang(program().person.Lang);
-    }
+    for (const Tius &state : Tius::Load(true))
+        states << state.Id + u'-' + state.DescByLang(program().person.Lang);
     fill(cmbId_TU, states);
     fill(cmbId_Mach, {QString()});
     VarnekUti::FillListFromRows(Mach::LoadIdDesc(true), cmbId_Mach);

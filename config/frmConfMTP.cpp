@@ -254,7 +254,7 @@ void frmConfMTP::leave() {
 
 bool frmConfMTP::fillLists() {
     const QString &language = program().person.Lang;
-    m_allTimeUsages = record::load<Tius>({.table = u"TiUs"_s, .orderBy = u"z9tius.Order"_s});
+    m_allTimeUsages = Tius::Load(false);
     if (!wasAnswered())
         return false;
     const QStringList machines = machineItems();

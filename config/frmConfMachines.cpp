@@ -350,10 +350,8 @@ void frmConfMachines::fillChoices() {
         notified << ratioText(ratio);
     fill(cmbNotifyRatios, notified);
     QStringList states{QString()};
-    for (const Tius &state : record::load<Tius>({.table = u"TiUs"_s, .orderBy = u"z9tius.Order"_s})) {
-        if (state.TUType < Tius::Title)
-            states << state.Id + u'-' + state.DescByLang(program().person.Lang);
-    }
+    for (const Tius &state : Tius::Load(true))
+        states << state.Id + u'-' + state.DescByLang(program().person.Lang);
     fill(cmbStTU, states);
 }
 

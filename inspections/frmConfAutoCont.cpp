@@ -292,8 +292,7 @@ void frmConfAutoCont::fillLists() {
         cmbEvent0->addItem(VarnekLan::TranslateText(u"cmbEvent%1"_s.arg(event, 3, 10, QChar(u'0'))));
     fill(cmbTeam, {});
     VarnekUti::FillListFromRows(Team::Load(), cmbTeam);
-    m_timeUsages = record::load<Tius>(
-        {.table = u"TiUs"_s, .where = u"TUType<"_s + QString::number(Tius::Title), .orderBy = u"`Order`"_s});
+    m_timeUsages = Tius::Load(true);
     QStringList states;
     for (const Tius &state : std::as_const(m_timeUsages))
         states << state.Id + u'-' + state.DescByLang(program().person.Lang);

@@ -60,10 +60,10 @@ void frmScheduleEdit::fillChoices(const Opening &opening) {
     m_timeUsages = {QString(), u"-"_s};
     cmbTimeUsage->clear();
     cmbTimeUsage->addItems({QString(), TranslateText(u"Request"_s)});
-    const QStringList usages = Tius::Load(true);
-    for (const QString &usage : usages)
-        m_timeUsages << usage.section(u'\t', 0, 0);
-    VarnekUti::FillListFromRows(usages, cmbTimeUsage);
+    for (const Tius &usage : Tius::Load(true)) {
+        m_timeUsages << usage.Id;
+        cmbTimeUsage->addItem(usage.Id + u'-' + usage.DescByLang(program().person.Lang));
+    }
 
     cmbTimeUnit->clear();
     cmbTimeUnit->addItems(textsFrom(u"Time_Unit_"_s, int(unitNames.size())));

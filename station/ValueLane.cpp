@@ -145,7 +145,7 @@ Chart::Chart(const HttpRequest &request) : m_request(request), m_colors(themeOf(
     m_plot = {4.5 * m_em, 2 * m_em, width - 5.5 * m_em, height - 8.5 * m_em};
     if (!machineFigures::load(request[u"process"_s], m_machine) || m_from >= m_to || !m_plot.isValid())
         return;
-    for (const Tius &timeUsage : record::load<Tius>({.table = u"TiUs"_s})) {
+    for (const Tius &timeUsage : Tius::Load(false)) {
         m_timeUsages.insert(timeUsage.Id, timeUsage);
         m_types.insert(timeUsage.Id, timeUsage.TUType);
     }

@@ -88,7 +88,7 @@ void MachineView::readFigures(std::span<const Mach> machines) {
     if (m_figure == Figure::None)
         return;
     if (m_figure == Figure::CurrentState) {
-        m_timeUsages = record::byId(record::load<Tius>({.table = u"TiUs"_s}));
+        m_timeUsages = record::byId(Tius::Load(false));
         return;
     }
     const QStringList ids = idsOf(machines);

@@ -16,20 +16,6 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-// Lists show the order before the id.
-QStringList asListed(QStringList columns) {
-    columns.move(0, 2);
-    return columns;
-}
-
-QString rowText(Tius usage) {
-    if (!usage.ScheTime.isEmpty())
-        usage.ScheTime = usage.ScheTime.left(2) + u':' + usage.ScheTime.right(2);
-    QStringList fields = record::texts(usage, record::Numbers::Regional);
-    fields[1] = QString::number(usage.Order).rightJustified(5, u'0');
-    return asListed(fields).join(u'\t') + u'\t';
-}
-
 struct Description {
     quint8 type = Tius::NoType;
     QString text;
@@ -52,17 +38,8 @@ QString firstId(const QString &condition) {
 
 // --- Lists
 
-QString Tius::Properties() {
-    return asListed(record::properties<Tius>().split(u'\t')).join(u'\t');
-}
-
-QStringList Tius::Load(bool noTitles) {
-    QStringList rows;
-    for (const Tius &usage : record::load<Tius>({.table = u"TiUs"_s})) {
-        if (!noTitles || usage.TUType < Title)
-            rows << rowText(usage);
-    }
-    return rows;
+QList<Tius> Tius::Load(bool noTitles) {
+    return record::load<Tius>({.table = u"TiUs"_s, .where = noTitles ? u"TUType<"_s + QString::number(Title) : QString()});
 }
 
 bool Tius::GetRecord(const QString &id) {

@@ -43,8 +43,7 @@ struct Tius : Descriptions {
     }
 
     // --- Lists
-    static QString Properties(); // headings of the rows of Load
-    static QStringList Load(bool noTitles);
+    static QList<Tius> Load(bool noTitles); // in the order of the outline
     bool GetRecord(const QString &id);
     // Everything below a row, whatever its depth: of one type, or of all others.
     static QStringList GetChildren(const QString &id, bool sameType, int referenceType);

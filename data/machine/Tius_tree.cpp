@@ -52,7 +52,7 @@ std::optional<Tius::Branch> buildBranch(const BranchKey &key) {
     const QStringList used = key.all ? QStringList() : Mtp1::LoadIds(key.machine);
     if (!key.all && !wasAnswered())
         return {};
-    const QList<Tius> outline = record::load<Tius>({.table = u"TiUs"_s});
+    const QList<Tius> outline = Tius::Load(false);
     if (!wasAnswered())
         return {};
     auto row = outline.begin();

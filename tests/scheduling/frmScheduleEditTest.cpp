@@ -1,6 +1,7 @@
 // A planner opens orders, types into them and accepts; a stand-in takes what the planning screen would get.
 #include "scheduling/frmScheduleEdit.h"
 #include "core/system/ScopeGuard.h"
+#include "core/ui/lists.h"
 #include "data/fields/newFieldValues.h"
 #include "data/people/Pers.h"
 #include "tests/scheduling/PlannerTest.h"
@@ -123,6 +124,25 @@ TEST_F(OrderDialogTest, ShowsPercentAndKeepsHiddenDigits) {
     EXPECT_EQ(screen.replaced[0].order.CycleT, 1.5F);
     EXPECT_EQ(screen.replaced[0].order.Target, 2);
     EXPECT_EQ(screen.replaced[0].order.Comment, u"urgent"_s);
+}
+
+TEST_F(OrderDialogTest, AnOrderKeepsItsTimeUsageUntilAnotherOneIsChosen) {
+    database().run(u"INSERT INTO z9tius (Id,`Order`,TUType,Desc_en) VALUES ('T',1,5,'Title'),"
+                   "('SETU',2,2,'Set-up'),('TRIA',3,0,'Trial')"_s);
+    sche order = add(u"O1"_s, u"M120240502080000"_s, u"WO-7-10"_s, Scst::Draft);
+    order.Id_TU = u"TRIA"_s;
+    order.DueDate = u"20240503080000"_s;
+    order.CycleT = order.CycleQ = 1;
+    open(frmScheduleEdit::Change, order);
+    EXPECT_EQ(combo(u"cmbTimeUsage"_s).text(), u"TRIA-Trial"_s);
+    type(u"txtComment"_s, u"urgent"_s);
+    accept();
+    open(frmScheduleEdit::Change, order);
+    ASSERT_TRUE(VarnekUti::SelectListItem(u"SETU-Set-up"_s, &combo(u"cmbTimeUsage"_s), true));
+    accept();
+    ASSERT_EQ(screen.replaced.size(), 2) << messages.texts.join(u'|').toStdString();
+    EXPECT_EQ(screen.replaced[0].order.Id_TU, u"TRIA"_s);
+    EXPECT_EQ(screen.replaced[1].order.Id_TU, u"SETU"_s);
 }
 
 TEST_F(OrderDialogTest, FitsTheCycleToATypedDuration) {

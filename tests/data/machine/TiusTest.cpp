@@ -45,10 +45,9 @@ TEST_F(TiusTest, MakesRoomInTheOutline) {
     EXPECT_TRUE(added.Insert());
 
     QStringList ids;
-    for (const QString &row : Tius::Load(false))
-        ids << row.section(u'\t', 0, 2);
-    EXPECT_EQ(ids, QStringList({u"00000\t0\tA"_s, u"00001\t1\tA1"_s, u"00002\t1\tNEW"_s, u"00003\t0\tB"_s,
-                                u"00004\t1\tB1"_s}));
+    for (const Tius &usage : Tius::Load(false))
+        ids << u"%1 %2 %3"_s.arg(usage.Order).arg(usage.Level).arg(usage.Id);
+    EXPECT_EQ(ids, QStringList({u"0 0 A"_s, u"1 1 A1"_s, u"2 1 NEW"_s, u"3 0 B"_s, u"4 1 B1"_s}));
     database().run(u"CREATE TRIGGER keep BEFORE UPDATE ON z9tius FOR EACH ROW "
                    "SET NEW.Level=IF(OLD.Id='A1',(SELECT 1 UNION SELECT 2),NEW.Level)"_s); // refuses A1
     EXPECT_FALSE(Tius::OrderRecalculate(0, 0, 1));
@@ -59,23 +58,9 @@ TEST_F(TiusTest, MakesRoomInTheOutline) {
     EXPECT_EQ(Tius::GetChildren(u"B1"_s, false, Tius::Title), QStringList());
 }
 
-TEST_F(TiusTest, ListsUnderItsHeadings) {
+TEST_F(TiusTest, RefusesWhatWouldBreakItsMessage) {
     EXPECT_EQ(Tius::OrderGetNew(), 0);
     Tius usage;
-    usage.Id = u"PRO"_s;
-    usage.ScheTime = u"0730"_s;
-    usage.Desc_en = u"a\tb|c"_s;
-    usage.Url = u"Doc=http://x/#1"_s;
-    usage.ActPct = 0.1F;
-    ASSERT_TRUE(usage.Insert());
-    const QStringList fields = Tius::Load(true).value(0).split(u'\t');
-    const QStringList names = Tius::Properties().split(u'\t');
-    ASSERT_EQ(fields.size(), names.size() + 1);
-    EXPECT_EQ(fields[names.indexOf(u"schedtime"_s)], u"07:30"_s);
-    EXPECT_EQ(fields[names.indexOf(u"desc_en"_s)], u"a b c"_s);
-    EXPECT_EQ(fields[names.indexOf(u"url"_s)], u"Doc=http://x/%231"_s);
-    EXPECT_EQ(fields[names.indexOf(u"actpct"_s)], VarnekUtiCommon::FieldToText(0.1F));
-
     QString error;
     usage.Id = u"A|B"_s;
     EXPECT_FALSE(usage.Insert(&error));
