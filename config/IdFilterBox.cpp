@@ -14,15 +14,18 @@ void IdFilterBox::connectTo(ui::TextBox *box, int kind, const QString &name, std
     m_areas = std::move(areas);
     QObject::connect(box, &ui::Widget::gotFocus, box, [this] {
         const bool wasEdited = isEdited();
-        const QString list = expanded(m_box->text());
+        const QString list = ids();
         if (!wasEdited)
             m_expanded = list;
         m_box->setText(list);
     });
     QObject::connect(box, &ui::Widget::lostFocus, box, [this] {
-        m_box->setText(
-            isEdited() ? modGUI_Uti::IdFilterCaption(m_kind, this->areas(), inCapitals(m_box->text()), true)
-                       : m_caption);
+        const bool wasEdited = isEdited();
+        const QString caption = modGUI_Uti::IdFilterCaption(
+            m_kind, this->areas(), wasEdited ? inCapitals(m_box->text()) : ids(), wasEdited || m_isNew);
+        if (!wasEdited)
+            m_caption = caption;
+        m_box->setText(caption);
     });
     modGUI_Uti::ConnectEntry(box, name, {});
 }

@@ -77,6 +77,34 @@ TEST_F(PersonnelTest, AnAreaComesWithAllBelowIt) {
               rows(u"SELECT COUNT(DISTINCT Id_Mach) FROM z9lima WHERE Id_Line IN ('ASSY','PACK')"_s));
 }
 
+// Who was entered before the areas has none.
+TEST_F(PersonnelTest, TheEmptyBoxOfAPersonStaysEmptyUntilSomethingIsTyped) {
+    database().run(u"DELETE FROM z9peli WHERE Id_Pers='JKELLER';DELETE FROM z9pema WHERE Id_Pers='JKELLER'"_s);
+    window.ShowIt();
+    auto &areas = hand::control<ui::TextBox>(window, u"txtLines"_s);
+    auto &machines = hand::control<ui::TextBox>(window, u"txtProcesses"_s);
+    const auto lookAt = [](ui::TextBox &box) {
+        emit box.gotFocus();
+        const QString seen = box.text();
+        emit box.lostFocus();
+        return seen;
+    };
+    choosePerson(u"JKELLER"_s);
+    EXPECT_EQ(lookAt(areas) + areas.text() + lookAt(machines) + machines.text(), QString());
+    emit areas.gotFocus();
+    areas.setText(VarnekLan::TranslateText(u"All"_s));
+    emit areas.lostFocus();
+    EXPECT_TRUE(lookAt(areas).contains(u"HALL1"_s)) << areas.text().toStdString();
+    EXPECT_TRUE(lookAt(machines).contains(u"IM01"_s)) << "they come with the areas";
+    EXPECT_EQ(machines.text(), VarnekLan::TranslateText(u"All"_s));
+    press(window, u"cmdModify"_s);
+    ASSERT_TRUE(save()) << lastTold().toStdString();
+    EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9peli WHERE Id_Pers='JKELLER'"_s),
+              rows(u"SELECT COUNT(*) FROM z9line"_s));
+    EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9pema WHERE Id_Pers='JKELLER'"_s),
+              rows(u"SELECT COUNT(*) FROM z9mach"_s));
+}
+
 TEST_F(PersonnelTest, AllAreasTakeNothingAwayThatTheUserDoesNotSee) {
     database().run(u"DELETE FROM z9peli WHERE Id_Pers='JKELLER' OR (Id_Pers='ADMIN' AND Id_Line IN "
                    "('HALL1','MOULD'));"
