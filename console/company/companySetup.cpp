@@ -121,6 +121,7 @@ private:
                  u"DELETE FROM z9moni"_s});
             VarnecConfWin::EnsureMoniLogVar();
             modCentralWin::ProcProcessesChanged();
+            modCentralWin::RecalcMachineMan();
         } else if (m_template == "WORK MANAGEMENT"_L1) {
             renameFirstProcess();
         } else if (m_template == "PHTBOX"_L1) {

@@ -10,7 +10,7 @@ namespace {
 
 // The usual monitors of each machine. One is left out where another of these signal types stands already, on
 // its channel or, for signals, on any.
-QString usualMonitors() {
+QString usualMonitors(Moni::Vendor switchedOnBy) {
     struct Usual {
         const char *item;
         const char *takenBy;
@@ -20,7 +20,7 @@ QString usualMonitors() {
         Moni::SignalType type;
         int minSpeed;
     };
-    static constexpr Usual list[] = {
+    const Usual list[] = {
         {"C00", "0,12,13,14", Moni::Manual, Moni::Counter, 0, Moni::Production, 50},
         {"C00", "0,12,13,14", Moni::Manual, Moni::Counter, 1, Moni::Production, 0},
         {"C01", "1", Moni::NoVendor, Moni::Counter, 0, Moni::Scrap, 0},
@@ -29,7 +29,7 @@ QString usualMonitors() {
         {"C02", "2", Moni::NoVendor, Moni::Counter, 1, Moni::Rework, 0},
         {"X00", "5", Moni::NoVendor, Moni::Signal, 1, Moni::AvailableProduction, 0},
         {"X01", "6", Moni::NoVendor, Moni::Signal, 1, Moni::Saturation, 0},
-        {"X02", "10", Moni::NoVendor, Moni::Signal, 1, Moni::OnOff, 0},
+        {"X02", "10", switchedOnBy, Moni::Signal, 1, Moni::OnOff, 0},
         {"R70", "34", Moni::NoVendor, Moni::Signal, 1, Moni::LifeBit, 0},
         {"X03", "35", Moni::NoVendor, Moni::Signal, 1, Moni::Justify, 0},
         {"X04", "36", Moni::NoVendor, Moni::Signal, 1, Moni::JustifyAlways, 0},
@@ -75,12 +75,17 @@ void renewLifeSignals(const QString &host) {
 } // namespace
 
 void modCentralWin::AddUsualMonitors(const QString &host) {
+    // Where nothing reads signals, nobody but the operator says that a machine is on.
+    const bool readsSignals = database::query(u"SELECT 1 FROM z9moni WHERE Id_Vendor NOT IN (%1,%2) LIMIT 1"_s
+                                                  .arg(Moni::Manual)
+                                                  .arg(Moni::NoVendor))
+                                  ->rowCount() > 0;
     database::execute(
         u"INSERT INTO z9moni (Host,Id_Devi,OpcServer,Topic,Id_Mach,Item,Id_Vendor,SType,Qn,PType,"
         "MinSpeed,Trace,StoreDB) SELECT ?,'INIT','localhost',m.Id,m.Id,u.Item,u.Id_Vendor,u.SType,"
         "u.Qn,u.PType,u.MinSpeed,1,1 FROM z9mach m JOIN (%1) u WHERE m.Id<>'' AND NOT EXISTS "
         "(SELECT 1 FROM z9moni o WHERE o.Id_Mach=m.Id AND FIND_IN_SET(o.PType,u.TakenBy)>0 AND "
-        "(u.SType=%2 OR o.Qn=u.Qn)) ORDER BY m.Id,u.Place"_s.arg(usualMonitors())
+        "(u.SType=%2 OR o.Qn=u.Qn)) ORDER BY m.Id,u.Place"_s.arg(usualMonitors(readsSignals ? Moni::NoVendor : Moni::Manual))
             .arg(Moni::Signal),
         {host});
 }

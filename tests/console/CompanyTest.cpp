@@ -47,6 +47,8 @@ TEST_F(CompanyTest, SomebodyCanLogInAndRecord) {
         openCompany(order.database, company.Identifier());
         if (name == "OPC"_L1)
             EXPECT_EQ(columnTexts({.table = u"Moni"_s}, "OpcServer"), QStringList(2, u"10.0.0.3:4840"_s));
+        if (name == "Manual monitoring 1 process"_L1)
+            EXPECT_EQ(columnTexts({.table = u"Mach"_s}, "Man"), QStringList(u"72"_s)) << "by hand";
         if (name == "1TBOX"_L1)
             EXPECT_EQ(columnTexts({.table = u"Moni"_s}, "DCOM"),
                       QStringList(2, order.folder + u"\\auto\\%1\\1TBOX.fcs"_s.arg(company.Identifier())));

@@ -70,6 +70,19 @@ TEST_F(MonitorsTest, AddWhatAMachineLacks) {
     EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9logs"_s), u"0"_s);
 }
 
+TEST_F(MonitorsTest, PeopleSwitchMachinesOnWhereNothingReadsSignals) {
+    const QString switches = u"SELECT CONCAT(Id_Mach,' ',Id_Vendor) FROM z9moni WHERE PType=10 ORDER BY Id"_s;
+    for (const QString &machine : {u"A"_s, u"B"_s}) {
+        insertMachine(machine);
+        modCentralWin::AddUsualMonitors(u"HOST"_s);
+    }
+    EXPECT_EQ(rows(switches), u"A 4 B 4"_s);
+    insertMonitor(u"A"_s, u"PType=1,Qn=1,Id_Vendor=12"_s);
+    insertMachine(u"C"_s);
+    modCentralWin::AddUsualMonitors(u"HOST"_s);
+    EXPECT_EQ(rows(switches), u"A 4 B 4 C 255"_s);
+}
+
 // One for each device, also for one that only a life signal still names.
 TEST_F(MonitorsTest, RenewTheLifeSignalsOfThisComputersDevices) {
     const QString here = u"Id_Vendor=13,Host="_s + sqlText(identity::computerName());
