@@ -128,14 +128,14 @@ bool frmTimeProduct::isWithinLimits(const Tspr &before, double total, const QStr
     if (total == 0)
         return true;
     if (m_machine.LimProdToSche == 0)
-        return CheckProdLimits(total,
+        return CheckProdLimits(place(), total,
                                [&] { return TargetUntil(place(), txtProductId->text(), stamp, before.Id); });
     double made = 0;
     const double target = sche::TargetFind(StrId_Process, txtPN->text(), stamp, made);
     // Bad pieces were taken off what the order has made.
     const bool wasGood = modMain::GetProdType(before.Id_Prod) == modMain::GoodProduct;
     const double former = before.PN != txtPN->text() ? 0 : wasGood ? before.Qt : -before.Qt;
-    return CheckProdLimits(made - former + total, [target] { return target; });
+    return CheckProdLimits(place(), made - former + total, [target] { return target; });
 }
 
 void frmTimeProduct::modifyOne(const ListedProduction &record, const QString &stamp, RecordRights &rights) {

@@ -107,7 +107,7 @@ bool CountsForOrder(const ProductionPlace &place, const QString &orderId, const 
     return !isKnown || VarnekLan::ShowMessage(u"OrderNotBegun"_s, orderId, machine) == VarnekLan::Yes;
 }
 
-bool CheckProdLimits(double total, const std::function<double()> &target) {
+bool CheckProdLimits(const ProductionPlace &place, double total, const std::function<double()> &target) {
     const OptionState &options = program().options;
     const Pers &person = CurrentPerson();
     const bool isSupervisor = person.HasRole(Pers::Supervisor);
@@ -117,7 +117,9 @@ bool CheckProdLimits(double total, const std::function<double()> &target) {
 
     const double goal = target();
     if (total > goal && !mayExceed) {
-        VarnekLan::ShowMessage(u"Max_Qt"_s);
+        VarnekLan::ShowMessage(place.needsOrder() ? u"Max_QtOrder"_s : u"Max_Qt"_s,
+                               modCommon::FormatNumberText(goal, false),
+                               modCommon::FormatNumberText(total, false));
         return false;
     }
     if (options.LimitProd == 0)

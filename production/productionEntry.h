@@ -75,7 +75,7 @@ StoredProduction StoreProduction(modScheOperations::ProductionEntry &entry, bool
 // RunTimeError when that can't be asked.
 bool CountsForOrder(const ProductionPlace &place, const QString &orderId, const QString &stamp);
 // May a total be recorded for a target? The target is worked out only when it counts.
-bool CheckProdLimits(double total, const std::function<double()> &target);
+bool CheckProdLimits(const ProductionPlace &place, double total, const std::function<double()> &target);
 // A scanned code or a slip of the finger is no quantity: the person is asked about more than a machine can
 // make, and about less than was recorded in the period. record: the one that is changed, as it was.
 bool IsLikelyQuantity(const ProductionPlace &place, const QString &product, double quantity,

@@ -365,7 +365,7 @@ bool Preparation::isWithinLimits() {
                 target = TargetUntil(m_place, m_entries.product, m_entry.stamp);
             return target;
         };
-        if (!CheckProdLimits(m_total, goal))
+        if (!CheckProdLimits(m_place, m_total, goal))
             return false;
     } else if (m_entry.quantity == 0 && m_request.isNewProduct && !m_entry.orderId.isEmpty() &&
                m_place.needsOrder()) {

@@ -417,8 +417,10 @@ TEST_F(RecordingTest, QuantitiesHaveLimits) {
         program().options.LimitProd = c.limits;
         program().options.LimitProdAbove = c.above;
         program().options.LimitProdBelow = c.below;
-        EXPECT_EQ(CheckProdLimits(c.total, [] { return 100.0; }), c.isAllowed) << &c - cases;
-        const QString percent = QString::number(c.told.contains(u"Above"_s) ? c.above : c.below);
+        EXPECT_EQ(CheckProdLimits({}, c.total, [] { return 100.0; }), c.isAllowed) << &c - cases;
+        const QString percent = QString::number(c.told == "Max_Qt"_L1             ? 100
+                                                : c.told.contains(u"Above"_s) ? c.above
+                                                                              : c.below);
         EXPECT_EQ(told, c.told.isEmpty() ? QStringList()
                                          : QStringList(VarnekLan::GetMessageText(c.told, percent, u"100"_s)))
             << &c - cases;
@@ -448,7 +450,7 @@ TEST_F(RecordingTest, OrdersLimitWhatIsRecorded) {
     ASSERT_TRUE(window.ShowIt({.machine = u"PK01"_s}));
     willType({u"10"_s});
     press(u"cmdIns1Prod"_s);
-    EXPECT_EQ(told, QStringList(VarnekLan::GetMessageText(u"Max_Qt"_s)));
+    EXPECT_EQ(told, QStringList(VarnekLan::GetMessageText(u"Max_QtOrder"_s, u"100"_s, u"105"_s)));
     EXPECT_EQ(made(orderId), 95);
 
     told.clear();
