@@ -39,7 +39,8 @@ QString firstId(const QString &condition) {
 // --- Lists
 
 QList<Tius> Tius::Load(bool noTitles) {
-    return record::load<Tius>({.table = u"TiUs"_s, .where = noTitles ? u"TUType<"_s + QString::number(Title) : QString()});
+    return record::load<Tius>(
+        {.table = u"TiUs"_s, .where = noTitles ? u"TUType<"_s + QString::number(Title) : QString()});
 }
 
 bool Tius::GetRecord(const QString &id) {

@@ -79,7 +79,8 @@ TEST_F(PersonnelTest, AnAreaComesWithAllBelowIt) {
 
 // Who was entered before the areas has none.
 TEST_F(PersonnelTest, TheEmptyBoxOfAPersonStaysEmptyUntilSomethingIsTyped) {
-    database().run(u"DELETE FROM z9peli WHERE Id_Pers='JKELLER';DELETE FROM z9pema WHERE Id_Pers='JKELLER'"_s);
+    database().run(
+        u"DELETE FROM z9peli WHERE Id_Pers='JKELLER';DELETE FROM z9pema WHERE Id_Pers='JKELLER'"_s);
     window.ShowIt();
     auto &areas = hand::control<ui::TextBox>(window, u"txtLines"_s);
     auto &machines = hand::control<ui::TextBox>(window, u"txtProcesses"_s);

@@ -418,7 +418,7 @@ TEST_F(RecordingTest, QuantitiesHaveLimits) {
         program().options.LimitProdAbove = c.above;
         program().options.LimitProdBelow = c.below;
         EXPECT_EQ(CheckProdLimits({}, c.total, [] { return 100.0; }), c.isAllowed) << &c - cases;
-        const QString percent = QString::number(c.told == "Max_Qt"_L1             ? 100
+        const QString percent = QString::number(c.told == "Max_Qt"_L1         ? 100
                                                 : c.told.contains(u"Above"_s) ? c.above
                                                                               : c.below);
         EXPECT_EQ(told, c.told.isEmpty() ? QStringList()
