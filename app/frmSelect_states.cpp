@@ -4,6 +4,7 @@
 #include "core/db/runInTransaction.h"
 #include "core/lang/VarnekLan.h"
 #include "core/system/ProgramState.h"
+#include "core/ui/grids.h"
 #include "core/ui/lists.h"
 #include "data/machine/Mtp1.h"
 #include "data/machine/plannedCalendar.h"
@@ -71,8 +72,12 @@ bool frmSelect::ChoicesBuildStatus(const Chooser &chooser, const States &states)
     m_states = states;
     m_chooser = Chooser(chooser);
     begin(StateList, u"TimeUsage"_s);
-    if (!fillStates({}, 1))
+    if (!fillStates({}, 1)) {
+        if (!VarnekUti::TellUnanswered({}))
+            VarnekLan::ShowMessage(u"NoStateToChoose"_s, VarnekLan::TranslateText(u"MEPRelations"_s),
+                                   VarnekLan::TranslateText(u"TIUS"_s));
         return false;
+    }
     ShowIt(m_chooser, {.option = m_states.option, .machine = m_states.machine});
     return true;
 }

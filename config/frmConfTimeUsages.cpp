@@ -362,6 +362,15 @@ bool frmConfTimeUsages::remove(const State &gone, QString *reason) {
            ConfigurationOf::remove(gone, reason);
 }
 
+// Rows are moved one by one, so only the whole outline can be wrong.
+bool frmConfTimeUsages::storeRecords(QString &reason) {
+    if (!ConfigurationOf::storeRecords(reason))
+        return false;
+    if (const QStringList hidden = neverOffered(); !hidden.isEmpty())
+        VarnekLan::ShowMessage(u"StatesNotOffered"_s, hidden.join(u", "_s));
+    return true;
+}
+
 // The central station plans the fixed times anew.
 bool frmConfTimeUsages::store(const Changes &changes, QString &reason) {
     return ConfigurationOf::store(changes, reason) && plannedCalendar::renew(&reason);

@@ -91,6 +91,20 @@ void frmConfTimeUsages::warnOfSharedSchedule(const Tius &typed, const Tius *form
     }
 }
 
+// States that no titles lead to.
+QStringList frmConfTimeUsages::neverOffered() const {
+    QStringList ids;
+    int deepest = 1; // that can be reached here
+    for (const Tius &state : list()) {
+        const bool isTitle = state.TUType == Tius::Title;
+        if (state.Level <= deepest)
+            deepest = isTitle ? state.Level + 1 : state.Level;
+        else if (!isTitle)
+            ids << state.Id;
+    }
+    return ids;
+}
+
 // --- What still needs it
 
 bool frmConfTimeUsages::followsAnother(const QString &id) const {
@@ -102,11 +116,22 @@ bool frmConfTimeUsages::followsAnother(const QString &id) const {
     return true;
 }
 
+// Without their title nobody could choose them.
+bool frmConfTimeUsages::hasStatesBelow(const State &title) const {
+    QStringList below;
+    for (int row = chosenRow() + 1; row < list().size() && list()[row].Level > title.Level; ++row)
+        below << list()[row].Id;
+    if (title.TUType != Tius::Title || below.isEmpty())
+        return false;
+    tellUsed(u"ETIUS"_s, VarnekLan::TranslateText(u"TimeUsage"_s) + u' ' + below.join(u','), true);
+    return true;
+}
+
 void frmConfTimeUsages::deleteRecord() {
-    const QString id = chosen()->Id;
-    if (Tius::isReserved(id))
+    const State &state = *chosen();
+    if (Tius::isReserved(state.Id))
         VarnekLan::ShowMessage(u"CannotDeleteReserved"_s);
-    else if (!followsAnother(id))
+    else if (!followsAnother(state.Id) && !hasStatesBelow(state))
         ConfigurationOf::deleteRecord();
 }
 

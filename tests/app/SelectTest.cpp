@@ -83,7 +83,9 @@ TEST_F(SelectTest, LeadsThroughGroupsToAState) {
     select.ChoicesBuildStatus(chooser(), {.machine = u"IM03"_s, .filter = Tius::Failure});
     EXPECT_EQ(shown(), QStringList(u"Failures"_s));
     database().run(u"DELETE FROM z9mtp1 WHERE Id LIKE 'IM04-%' AND Id<>'IM04-PRO'"_s);
+    ShownMessages messages;
     EXPECT_FALSE(select.ChoicesBuildStatus(chooser(), {.machine = u"IM04"_s, .filter = Tius::Failure}));
+    EXPECT_TRUE(messages.texts.value(0).contains(VarnekLan::TranslateText(u"MEPRelations"_s)));
 }
 
 // From the filter down to the choices, which stand as they are seen: three in a row.

@@ -238,3 +238,22 @@ TEST_F(TimeUsagesTest, WhatIsUsedOrReservedStays) {
     EXPECT_EQ(stored(u"Desc_en"_s, u"FAI"_s), u"Why?"_s);
     EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9tius"_s).toInt(), all - 3);
 }
+
+TEST_F(TimeUsagesTest, StatesStayWhereTheyCanBeChosen) {
+    const int all = grid().rows();
+    chooseState(u"TIDL"_s); // a title
+    press(window, u"cmdDelete"_s);
+    EXPECT_TRUE(lastTold().contains(u"BRK"_s));
+    EXPECT_EQ(grid().rows(), all);
+    // Rows are moved one by one: the user is told at the end.
+    database().run(u"INSERT INTO z9tius (Id,`Order`,Level,Desc_en,TUType) VALUES "
+                   "('ONE',90,1,'One',1),('TWO',91,2,'Two',1),('T',92,1,'Title',5),('BEL',93,2,'Below',1),"
+                   "('DEEP',94,3,'Deep',1)"_s);
+    window.ShowIt();
+    chooseState(u"ONE"_s);
+    set(u"txtDescription"_s, u"First"_s);
+    press(window, u"cmdModify"_s);
+    press(window, u"cmdAccept"_s);
+    EXPECT_EQ(lastTold(), VarnekLan::GetMessageText(u"StatesNotOffered"_s, u"TWO, DEEP"_s));
+    EXPECT_EQ(stored(u"Desc_en"_s, u"ONE"_s), u"First"_s);
+}
