@@ -130,6 +130,7 @@ void frmSelect::begin(Kind kind, const QString &titleKey) {
     ClearHistory();
     m_kind = kind;
     level().title = VarnekLan::TranslateText(titleKey);
+    lblNothing->setCaption(VarnekLan::TranslateText(u"NoData"_s));
 }
 
 // An empty level behind the present one; what lay there before is gone.

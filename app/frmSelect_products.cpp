@@ -9,6 +9,7 @@
 #include "data/machine/Mtp2.h"
 #include "data/machine/productStandards.h"
 #include "data/order/Prpr.h"
+#include "data/order/productTypes.h"
 #include "data/recordChanges.h"
 
 using namespace Qt::StringLiterals;
@@ -96,8 +97,12 @@ void frmSelect::fillProducts() {
                                                         filter, wanted.refresh)
                        : Prod::LoadForSelectionNotFiltered(filter);
     }
-    if (products.isEmpty())
-        VarnekUti::TellUnanswered({});
+    if (products.isEmpty() && !VarnekUti::TellUnanswered({}) && !wanted.machine.isEmpty()) {
+        const int type = wanted.type == Prod::AllTypes ? int(modMain::GoodProduct) : wanted.type;
+        lblNothing->setCaption(VarnekLan::GetMessageText(u"NoProductOfType"_s, modMain::GetProdTypeText(type),
+                                                         VarnekLan::TranslateText(u"cmdProducts"_s),
+                                                         VarnekLan::TranslateText(u"MEPRelations"_s)));
+    }
     for (const MachineProduct &product : std::as_const(products))
         AddToChoices({.id = product.Id,
                       .description = product.Desc,

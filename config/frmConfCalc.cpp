@@ -57,17 +57,15 @@ bool frmConfCalc::isRight(Calcs &typed, const Calcs *) const {
 
 // Tried with 1 for each variable. A division by zero then says nothing about other values.
 bool frmConfCalc::checkFormula(const Calcs &typed) const {
-    if (typed.Alg.contains(u'='))
-        return refuse(txtAlg, u"ALG_SYNTAXERROR"_s);
     const QStringList ones(typed.Vars.count(u',') + 1, u"1"_s);
     double result = 0;
     QString error;
     const int code =
         Evaluator().Evaluate(modCommon::FillQuotedNames(typed.Alg, typed.Vars, ones), result, error);
-    if (code == Evaluator::NoError || code == Evaluator::DivisionByZero)
+    if (!typed.Alg.contains(u'=') && (code == Evaluator::NoError || code == Evaluator::DivisionByZero))
         return true;
     modGUI_Uti::SafeSetFocus(txtAlg);
-    VarnekLan::ShowMessage(u"79"_s, error);
+    VarnekLan::ShowMessage(u"ALG_SYNTAXERROR"_s, typed.Vars.section(u',', 0, 0));
     return false;
 }
 

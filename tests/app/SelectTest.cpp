@@ -227,6 +227,10 @@ TEST_F(SelectTest, CreatesAndRemovesProductsOfTheMachine) {
     EXPECT_FALSE(control(u"cmdNew"_s).visible());
     EXPECT_FALSE(control(u"cmdDel"_s, 0).visible());
 
+    database().run(u"DELETE FROM z9mtp2 WHERE Id LIKE 'IM04-%'"_s);
+    select.ChoicesBuildProd(chooser(), {.machine = u"IM04"_s, .timeUsage = u"PRO"_s, .type = 1});
+    EXPECT_TRUE(control<ui::Label>(u"lblNothing"_s).caption().contains(u"\"Scrap\""_s)) << "says what it lacks";
+
     frmSelect::Products all = products;
     all.allowConf = 1;
     select.ChoicesBuildProd(chooser(), all);

@@ -21,6 +21,7 @@ TEST_F(CalculationsTest, FormulasAreTriedBeforeTheyAreListed) {
              {"A,B", "kg", "\"A\"", false},
              {"A", "kg", "\"A\"=1", false},
              {"A", "kg", "(\"A\"", false},
+             {"A", "kg", "A", false}, // without its quotes
              {"A", "k|g", "\"A\"", false},
              {"A", "kg", "", false},
          }) {
@@ -33,6 +34,8 @@ TEST_F(CalculationsTest, FormulasAreTriedBeforeTheyAreListed) {
         press(window, u"cmdInsert"_s);
         EXPECT_EQ(column(window, u"mshCalcs"_s, 0).contains(id), c.isRight) << c.formula;
         EXPECT_EQ(told.size(), c.isRight ? 0 : 1) << c.formula;
+        if (c.formula == "A"_L1)
+            EXPECT_TRUE(lastTold().contains(u"\"A\""_s));
     }
     press(window, u"cmdAccept"_s);
     EXPECT_EQ(rows(u"SELECT Vars FROM z9calc WHERE Id='T1'"_s), u"A,B"_s);
