@@ -216,7 +216,7 @@ void frmLogin::tellFailure(const QString &reason) {
 
 // A server for its first company
 
-// The administrator registers the company itself on a page of the web server.
+// The administrator registers the company itself on a page of the web server, or from the command line.
 void frmLogin::prepareServer() {
     const ui::WaitCursor waiting(this);
     ShowStatus(u"Preparing creation of a new company..."_s);
@@ -236,22 +236,30 @@ void frmLogin::prepareServer() {
         failing = u"Error: "_s;
         if (!modCentralWin::WriteWizardServerLogin(login))
             throw RunTimeError(RunTimeError::PathAccess, u"tarskZ9Wizard.ini can't be written"_s);
-        ShowStatus(u"Company creation web page launched"_s);
-        openRegistration(login.host);
+        if (openRegistration(login.host))
+            ShowStatus(u"Company creation web page launched"_s);
+        else
+            ShowStatus(u"The server is ready. This makes a company there: tarskZ9_Console --new-company "
+                       "\"NAME\""_s);
     } catch (const RunTimeError &error) {
         ShowStatus(failing + QString::fromUtf8(error.what()));
     }
 }
 
-void frmLogin::openRegistration(const QString &host) {
+// False: no web server is installed there.
+bool frmLogin::openRegistration(const QString &host) {
     const QString service = QLatin1StringView(managedServices[WebServer].name);
-    if (NTServiceControl::ServiceState(host, service) == NTServiceControl::Stopped) {
+    const int state = NTServiceControl::ServiceState(host, service);
+    if (state == NTServiceControl::StateUnknown)
+        return false;
+    if (state == NTServiceControl::Stopped) {
         if (const int code = NTServiceControl::ServiceStart(host, service))
             throw RunTimeError(code, NTServiceControl::ServiceErrorText(code));
     }
     const QString page = u"http://%1/tarskZ9/wiz/register.php?lang=en"_s.arg(host);
     if (!process::openDocument(page))
         throw RunTimeError(RunTimeError::PathAccess, u"%1 can't be opened"_s.arg(page));
+    return true;
 }
 
 } // namespace console

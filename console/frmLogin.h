@@ -38,7 +38,7 @@ private:
     void connectToApi(ServerSession &session);
     void tellFailure(const QString &reason);
     void prepareServer();
-    static void openRegistration(const QString &host);
+    static bool openRegistration(const QString &host);
 
     int m_failures = 0; // of connections to a database
     ui::TextBox *txtHost = nullptr, *txtCompanyIdentifier = nullptr, *txtUserName = nullptr,

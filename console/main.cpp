@@ -1,12 +1,18 @@
 // The program for who administrates the servers.
+//     tarskZ9_Console [HOST:PORT [COMPANY [USER [PASSWORD]]]]
+//     tarskZ9_Console --new-company NAME      makes one without a window, where "Create" has been used
 #include "comm/warnings.h"
+#include "console/company/newCompanyCommand.h"
 #include "console/frmMain.h"
 #include "console/frmSplash.h"
 #include "console/installation.h"
 #include "core/system/DatabaseSettings.h"
 #include "platform/paths.h"
+#include "platform/services.h"
 #include "platform/ui/Application.h"
 #include "platform/ui/Dialogs.h"
+
+#include <iostream>
 
 using namespace Qt::StringLiterals;
 
@@ -20,11 +26,23 @@ static void readInstallation() {
     program().company.WebServerUrl = u"http://"_s + installed.host;
 }
 
+static int makeCompany(int argc, char **argv) {
+    const QCoreApplication app(argc, argv);
+    readInstallation();
+    services::use(services::inMemory());
+    bool isMade = false;
+    const QString text = console::NewCompanyCommand(QCoreApplication::arguments().value(2), isMade);
+    (isMade ? std::cout : std::cerr) << text.toStdString() << std::endl;
+    return isMade ? 0 : 1;
+}
+
 int main(int argc, char **argv) {
     // Wayland gives windows no positions.
     if (qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM") && !qEnvironmentVariableIsEmpty("DISPLAY"))
         qputenv("QT_QPA_PLATFORM", "xcb");
     QCoreApplication::setApplicationName(u"tarsk Z9 Console"_s); // also in the log
+    if (argc > 1 && qstrcmp(argv[1], "--new-company") == 0)
+        return makeCompany(argc, argv);
     ui::Application app(argc, argv);
     ui::startUp();
     readInstallation();

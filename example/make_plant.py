@@ -186,13 +186,6 @@ def make_sql(passwords, now=None, days=8):
     return "START TRANSACTION;\n" + "".join(insert_sql(*entry) for entry in rows.items()) + "COMMIT;\n"
 
 
-def make_empty_sql(passwords):
-    """One administrator, one terminal, and the settings of the installation."""
-    rows = make_rows(passwords, datetime.now(), 1)
-    rows["Pers"][0]["Roles"] = ALL_ROLES  # nobody else is there
-    return "".join(insert_sql(table, rows[table][:count]) for table, count in (("Pers", 1), ("Devi", 1), ("Conf", None)))
-
-
 def main():
     parser = argparse.ArgumentParser(description=__doc__, formatter_class=argparse.RawDescriptionHelpFormatter)
     parser.add_argument("--days", type=int, default=8, help="days of history")

@@ -59,6 +59,8 @@ void forgetPlanned(const QString &machine) {
 
 void begin(const QString &machine, const QString &stamp, const QString &timeUsage, const QString &author,
            bool forceNew) {
+    if (timeUsage.isEmpty())
+        return;
     Tstu::HoldTimeLine(machine);
     Tstu before;
     const bool hasBefore = before.GetStatusByTime(machine, stamp);

@@ -6,7 +6,8 @@ namespace machineStates {
 
 // The state counts from the stamp up to the next period that is recorded. Saying it twice changes nothing.
 // forceNew: a new period also when the machine is in that state already. Whoever asks, the state before ends
-// by the rules of the time sheet, and with the pieces that were made in it.
+// by the rules of the time sheet, and with the pieces that were made in it. Without a time usage, as long as
+// the plant has none, nothing begins.
 void begin(const QString &machine, const QString &stamp, const QString &timeUsage, const QString &author,
            bool forceNew = false);
 

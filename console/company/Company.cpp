@@ -10,6 +10,8 @@
 
 #include <QCoreApplication>
 #include <QDir>
+#include <QHostAddress>
+#include <QHostInfo>
 
 using namespace Qt::StringLiterals;
 
@@ -67,10 +69,18 @@ QString Company::HostResolve(const QString &host) {
     return other.isEmpty() ? name : other;
 }
 
+// What terminals call this server may be a name of this computer.
+static bool isNameOfThisComputer(const QString &host) {
+    return QHostAddress(host).isNull() &&
+           std::ranges::any_of(QHostInfo::fromName(host).addresses(), [](const QHostAddress &address) {
+               return address.isLoopback() || GetAdaptsInfo::IsLocalAddress(address.toString());
+           });
+}
+
 QString Company::IPto127(const QString &address) {
     try {
-        const bool isHere =
-            InstallationList(u"LocalAddresses"_s).contains(address) || GetAdaptsInfo::IsLocalAddress(address);
+        const bool isHere = InstallationList(u"LocalAddresses"_s).contains(address) ||
+                            GetAdaptsInfo::IsLocalAddress(address) || isNameOfThisComputer(address);
         return isHere ? u"127.0.0.1"_s : address;
     } catch (const RunTimeError &error) {
         throw Refusal{u"Error in IPto127: "_s + QString::fromUtf8(error.what())};

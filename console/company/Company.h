@@ -14,6 +14,7 @@ struct NewCompany {
     ServerAddress central;
     ServerAddress web;
     ServerAddress opc; // of the templates "OPC" and "LOCAL"; port 0: the host alone
+    QString apiHost = QStringLiteral("http://127.0.0.1:8080/"); // for consoles on other computers
     QString apiHostClient = {};
     QString identifier = {}; // empty: ten digits at random
     QString name = {};
@@ -76,7 +77,8 @@ public:
 
     // Where the server is stored to be: its public address, for instance.
     static QString HostResolve(const QString &host);
-    // An address of this computer is 127.0.0.1. Throws a Refusal when the system can't tell its addresses.
+    // An address or a name of this computer is 127.0.0.1. Throws a Refusal when the system can't tell its
+    // addresses.
     static QString IPto127(const QString &address);
     static QString StrTemplatePath();
 

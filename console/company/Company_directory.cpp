@@ -38,7 +38,7 @@ bool insert(ServerConnection &directory, const QString &identifier, const NewCom
         {"SrvPort", wanted.central.port},
         {"WebIP", Company::HostResolve(wanted.web.host)},
         {"WebPort", wanted.web.port},
-        {"APIHost", u"http://127.0.0.1:8080/"_s},
+        {"APIHost", withSlash(wanted.apiHost)},
         {"APIHostClient", withSlash(wanted.apiHostClient)},
         {"Name", wanted.name},
         {"DomainName", identity::domainName()},

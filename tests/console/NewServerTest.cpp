@@ -1,5 +1,7 @@
-// The log-in window prepares a server for its first company.
+// The log-in window prepares a server for its first company, which the command line makes.
+#include "console/company/newCompanyCommand.h"
 #include "console/frmLogin.h"
+#include "core/system/CSHA256.h"
 #include "platform/identity.h"
 #include "platform/process.h"
 #include "platform/ui/Label.h"
@@ -37,6 +39,8 @@ protected:
     QString directory(const QString &question) const { return m_server.run(question, schema).trimmed(); }
 
     const QString wizardFile = m_installation.path() + u"/tarskZ9Wizard.ini"_s;
+    const QString ready =
+        u"The server is ready. This makes a company there: tarskZ9_Console --new-company \"NAME\""_s;
     const QString page = u"http://127.0.0.1/tarskZ9/wiz/register.php?lang=en"_s;
     QStringList opened;
 };
@@ -46,7 +50,7 @@ TEST_F(NewServerTest, CanBePreparedAgain) {
     const QString account = u"SHOW CREATE USER clients@localhost"_s;
     QString before;
     for (int time = 0; time < 2; ++time) {
-        EXPECT_EQ(create(entries()), u"Company creation web page launched"_s);
+        EXPECT_EQ(create(entries()), ready);
         EXPECT_EQ(
             directory(
                 u"SELECT COUNT(*) FROM dico;SELECT COUNT(*) FROM quot;SELECT DBIP,DBPort,Subdomain FROM "
@@ -61,7 +65,7 @@ TEST_F(NewServerTest, CanBePreparedAgain) {
                      schema);
     }
     EXPECT_EQ(directory(u"SELECT Name FROM comp"_s), u"A"_s);
-    EXPECT_EQ(opened, QStringList({page, page}));
+    EXPECT_EQ(opened, QStringList()) << "there is no web server";
 
     QFile file(wizardFile);
     ASSERT_TRUE(file.open(QIODevice::ReadOnly));
@@ -98,4 +102,28 @@ TEST_F(NewServerTest, TellsWhatIsMissing) {
     EXPECT_EQ(create(entries()), u"Company creation web page launched"_s);
     EXPECT_EQ(system->states.value(web), services::State::Running);
     EXPECT_EQ(opened, QStringList(page));
+}
+
+TEST_F(NewServerTest, GetsCompaniesFromTheCommandLine) {
+    const QByteArray settings = "host=localhost\nport=" + QByteArray::number(m_server.port()) +
+                                "\nuser=clients\npassword=it's\\open\n";
+    ASSERT_TRUE(paths::write(paths::clientFolder() + u"/database.ini"_s, settings));
+    bool isMade = true;
+    EXPECT_TRUE(NewCompanyCommand(u"Birch Valves"_s, isMade).contains(u"press \"Create\""_s));
+    EXPECT_FALSE(isMade);
+    EXPECT_EQ(create(entries()), ready);
+    EXPECT_TRUE(NewCompanyCommand(u" "_s, isMade).startsWith(u"Please name the company"_s));
+    for (const QString &name : {u"Birch Valves"_s, u"Ash Tools"_s}) {
+        const QString text = NewCompanyCommand(name, isMade);
+        ASSERT_TRUE(isMade) << text.toStdString();
+        const QString id = directory(u"SELECT Id FROM comp WHERE Name='%1'"_s.arg(name));
+        EXPECT_TRUE(text.startsWith(u"%1 is company %2."_s.arg(name, id)));
+        const QString password = text.section(u"password  "_s, 1).section(u'\n', 0, 0);
+        EXPECT_EQ(m_server.run(u"SELECT Pass FROM tz9_%1.z9pers WHERE Id='ADMIN'"_s.arg(id)).trimmed(),
+                  CSHA256::SHA256(password));
+    }
+    EXPECT_EQ(directory(u"SELECT SrvPort,WebPort,APIHost FROM comp ORDER BY SrvPort"_s),
+              u"11001\t11000\thttp://localhost:11000/\n12001\t12000\thttp://localhost:12000/"_s);
+    EXPECT_TRUE(NewCompanyCommand(u"Ash Tools"_s, isMade).contains(u"Duplicate entry 'Ash Tools'"_s));
+    EXPECT_FALSE(isMade);
 }

@@ -56,6 +56,9 @@ TEST_F(MachineStatesTest, WhoeverEndsAStateTheRulesOfTheTimeSheetHold) {
     turn(true, u"1045"_s);
     EXPECT_EQ(states(), u"0800PRO0900 0900MECH0910 0910SET0920 0920SET1000 1000BRK1030 1030SET1045 1045PRO"_s)
         << "a break lasts half an hour at most";
+    database().run(u"DELETE FROM z9tius;DELETE FROM z9tstu"_s);
+    turn(true, u"1100"_s);
+    EXPECT_EQ(states(), u"NULL"_s) << "a new plant has no time usage yet in which it could produce";
 }
 
 TEST_F(MachineStatesTest, PiecesAreRecordedWhenAMachineStopsAndNeverLost) {
