@@ -283,7 +283,7 @@ QList<TerminalMessage> CentralStation::withoutRepeated(const QList<TerminalMessa
 void CentralStation::tellPresent(const TerminalMessage &message) {
     const QString present = presentRow::instead(message.change).value_or(QString());
     if (isForEverybody(message.destinations) && !present.isEmpty())
-        TerminalQueue::add({message.sender}, {{VarnekUtiCommon::GetNowStamp(), central, {}, present}});
+        TerminalQueue::add({message.sender}, {{VarnekUtiCommon::GetNowStamp(), message.sender, {}, present}});
 }
 
 // What comes again comes before anything new, however long the terminal was away: only now the older ones
@@ -298,28 +298,27 @@ void CentralStation::forgetTaken(const QString &terminal) {
 }
 
 // What is done and what waits for others, or nothing of both.
-void CentralStation::store(const TerminalMessage &message, Aftermath &aftermath) {
+void CentralStation::store(TerminalMessage &message, Aftermath &aftermath) {
     // Without the arguments: some hold passwords.
     doIfPossible(message.sender + u' ' + message.id + u' ' + message.content.left(4), [&] {
         const bool isOurs = writes(message);
-        aftermath.timeLines.note(message.change, isOurs, message.sender);
+        const Change change(message.change);
+        aftermath.timeLines.note(change, isOurs, message.sender);
         // Tables that are handed over bring the quantities of their orders along.
         const bool isEntered = isOurs && message.content != u"[SM]";
         if (isOurs)
-            aftermath.entries.note(message.change, message.sender);
+            aftermath.entries.note(change, message.sender);
         if (isEntered)
-            aftermath.sums.note(message.change);
-        if (!isOurs || !aftermath.handedOver.settles(message))
+            aftermath.sums.note(change);
+        if (!isOurs || !aftermath.handedOver.settles(message)) {
             carryOut(message, isOurs);
+            message.isCorrected |= isOurs && aftermath.missed.repeat(message);
+        }
         keepForTerminals(message);
         // Whoever starts an order, some of its pieces may have been recorded before.
-        if (isEntered || message.change.startsWith("Scst\tI\t"_L1))
-            aftermath.sums.note(message.change);
-        if (isOurs) {
-            aftermath.orders.note(message.change, message.sender);
-        } else {
-            aftermath.orders.noteLate(message.change);
-        }
+        if (isEntered || (change.table == u"Scst" && change.isInsertion()))
+            aftermath.sums.note(change);
+        isOurs ? aftermath.orders.note(change, message.sender) : aftermath.orders.noteLate(change);
     });
 }
 
@@ -500,8 +499,7 @@ void CentralStation::processDatabaseMessages() {
                                   {VarnekUtiCommon::GetNowStamp()});
     for (int row = 0; rows && row < rows->rowCount(); ++row) {
         const QString now = VarnekUtiCommon::GetNowStamp();
-        const TerminalMessage message{{now, central, rows->text(row, 2), rows->text(row, 3)},
-                                      rows->text(row, 1)};
+        TerminalMessage message{{now, central, rows->text(row, 2), rows->text(row, 3)}, rows->text(row, 1)};
         try {
             DbTransaction transaction;
             Aftermath aftermath;

@@ -8,6 +8,7 @@
 #include "station/database.h"
 #include "station/entryConflicts.h"
 #include "station/handedOver.h"
+#include "station/missedUpdates.h"
 #include "station/orderConflicts.h"
 #include "station/timeLine.h"
 #include "station/workOrders.h"
@@ -61,10 +62,11 @@ private:
         timeLine::Touched timeLines;
         EntryConflicts entries;
         HandedOver handedOver;
+        MissedUpdates missed;
         OrderConflicts orders;
         workOrders::Touched sums;
     };
-    void store(const TerminalMessage &message, Aftermath &aftermath);
+    void store(TerminalMessage &message, Aftermath &aftermath);
     void carryOut(const TerminalMessage &message, bool writes);
     bool writes(const TerminalMessage &message) const;
     bool haveCopies() const; // any terminal

@@ -1,5 +1,6 @@
 #include "station/TerminalQueue.h"
 
+#include "core/common/Change.h"
 #include "core/common/VarnekUtiCommon.h"
 #include "core/common/modCommon.h"
 #include "station/database.h"
@@ -48,7 +49,8 @@ void TerminalQueue::add(const QStringList &terminals, const QList<VarnekCom::Mes
             continue;
         for (const QString &terminal : terminals) {
             rows << u"(?,?,?,?)"_s;
-            values << terminal << message.id << message.content << message.change;
+            const bool isOwn = terminal == message.sender && !message.content.startsWith(u'[');
+            values << terminal << message.id << (isOwn ? QString(own) : message.content) << message.change;
             if (rows.size() == atOnce)
                 store();
         }
@@ -94,9 +96,21 @@ QStringList TerminalQueue::changesSince(const QString &terminal, const QString &
             changes << one.change;
     }
     return changes +
-           database::query(u"SELECT DbOper FROM z9sybu WHERE `To`=? AND LEFT(DbOper,?)=? ORDER BY Id"_s,
-                           {terminal, begin.size(), begin})
+           database::query(
+               u"SELECT DbOper FROM z9sybu WHERE `To`=? AND LEFT(DbOper,?)=? AND Content<>? ORDER BY Id"_s,
+               {terminal, begin.size(), begin, QString(own)})
                ->texts(0);
+}
+
+QStringList TerminalQueue::insertedSince(const QString &terminal, const QString &table,
+                                         const QString &stamp) {
+    QStringList ids;
+    for (const QString &text : changesSince(terminal, table, stamp)) {
+        const Change change(text);
+        if (change.isInsertion() && database::makerOf(change.id()) != terminal)
+            ids << change.id();
+    }
+    return ids;
 }
 
 // Copies of tables that miss a change stay wrong.
@@ -138,7 +152,8 @@ std::optional<VarnekCom::PacketPart> TerminalQueue::read(const QString &, int at
             return false;
         part.messages += message;
         ++part.count;
-        m_lastChanges << change;
+        if (content != own)
+            m_lastChanges << change;
         return true;
     };
     if (rows->rowCount() == 0)
@@ -176,11 +191,9 @@ QStringList TerminalQueue::meetWaiting() {
         return {};
     }
     QStringList ids;
-    for (const QString &change : waiting->texts(1)) {
-        const QString condition = change.section(u'\t', 3);
-        if (condition.startsWith("Id="_L1))
-            ids << condition.mid(3).section(u'|', 0, 0);
-    }
+    for (const QString &change : waiting->texts(1))
+        ids << Change(change).id();
+    ids.removeAll(QString());
     return ids;
 }
 
@@ -197,8 +210,11 @@ int TerminalQueue::removeSent(const QString &packet, int) {
             if (m_lastChanges.value(0).startsWith("Macs\t"_L1))
                 overtaken << m_terminal;
         }
-        for (QString &change : m_lastChanges) // there may be very many: which rows is enough to know
-            change = change.section(u'|', 0, 0);
+        // There may be very many: which rows is enough to know. The terminal may have had them before.
+        for (QString &text : m_lastChanges) {
+            if (const Change row(text); row.isInsertion())
+                text = ChangeRecord::update(row.table).where(u"Id"_s, row.id()).text();
+        }
     }
     if (!m_lastRead.isEmpty() &&
         edb().execute(u"DELETE FROM z9sybu WHERE Id IN ("_s + sqlTextList(m_lastRead) + u')') < 0)

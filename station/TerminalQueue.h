@@ -9,6 +9,8 @@
 class TerminalQueue : public CommQueue {
 public:
     using Receiver = std::function<void(const VarnekCom::Message &message)>;
+    // The content of a change of the terminal's own that comes back to it.
+    static constexpr QLatin1StringView own{"Own"};
     TerminalQueue(QString terminal, Receiver receiver)
         : m_terminal(std::move(terminal)), m_receiver(std::move(receiver)) {}
 
@@ -24,9 +26,11 @@ public:
     // overtaken it.
     static QStringList takeOvertaken();
     static bool hasMessages(const QString &terminal);
-    // The changes of a table that the terminal has got since the stamp, an hour ago at most, and those that
-    // still wait for it.
+    // Others' changes of a table that the terminal has got since the stamp, an hour ago at most, and those
+    // that still wait for it.
     static QStringList changesSince(const QString &terminal, const QString &table, const QString &stamp);
+    // The rows among them that were new to the terminal.
+    static QStringList insertedSince(const QString &terminal, const QString &table, const QString &stamp);
 
     int messageCount(const QString &packet) override;
     VarnekCom::PacketStart start(const QString &) override { return VarnekCom::Usable; }

@@ -24,6 +24,11 @@ QString newId() {
                                      VarnekUtiCommon::ToBase36(QCoreApplication::applicationPid()));
 }
 
+QString makerOf(const QString &id) {
+    constexpr int letters = 3; // behind a stamp
+    return id.mid(VarnekUtiCommon::stampLength + letters);
+}
+
 CopyHolders &copyHolders() {
     static CopyHolders holders;
     return holders;

@@ -13,6 +13,9 @@ void write(const ChangeRecord &change);
 // For a new row of a table that tasks of the server write as well, perhaps in the same second.
 QString newId();
 
+// The terminal that has made the record.
+QString makerOf(const QString &id);
+
 // How those terminals hear what the station writes; the central station plugs itself in.
 struct CopyHolders {
     std::function<void(const QString &change)> keep; // until every one has it

@@ -1,6 +1,7 @@
 #include "station/entryConflicts.h"
 
 #include "core/common/VarnekUtiCommon.h"
+#include "station/TerminalQueue.h"
 #include "station/database.h"
 #include "station/personMessages.h"
 
@@ -15,17 +16,9 @@ bool isUnknownTo(const QString &terminal, const QString &table, const QString &i
     const QString begin = table + u'\t', end = u"\tId="_s + id;
     return database::query(
                u"SELECT 1 FROM z9sybu WHERE `To`=? AND LEFT(DbOper,?)=? AND RIGHT(DbOper,?)=? AND "
-               "LOCATE(?,DbOper)>0 LIMIT 1"_s,
-               {terminal, begin.size(), begin, end.size(), end, modified})
+               "LOCATE(?,DbOper)>0 AND Content<>? LIMIT 1"_s,
+               {terminal, begin.size(), begin, end.size(), end, modified, QString(TerminalQueue::own)})
                ->rowCount() > 0;
-}
-
-QString assigned(const QStringList &assignments, const QString &column) {
-    for (const QString &one : assignments) {
-        if (one.startsWith(column + u'='))
-            return one.section(u'=', 1);
-    }
-    return {};
 }
 
 QStringList approvalsOf(const QString &inspection) {
@@ -37,28 +30,24 @@ QStringList approvalsOf(const QString &inspection) {
 
 } // namespace
 
-void EntryConflicts::note(const QString &change, const QString &terminal) {
+void EntryConflicts::note(const Change &change, const QString &terminal) {
     static const QStringList entries{u"TSTU"_s, u"TSPR"_s, u"TSIO"_s, u"TsCo"_s, u"TsTc"_s, inspections};
-    const QStringList fields = change.split(u'\t'); // table, operation, assignments, condition
-    const QString &table = fields[0];
-    if (fields.size() != 4 || !entries.contains(table) || !fields[3].startsWith("Id="_L1))
+    const QString &table = change.table, id = change.id();
+    if (!entries.contains(table) || change.isInsertion() || id.isEmpty())
         return;
-    const QString id = fields[3].section(u'=', 1);
-    const QStringList assignments = fields[2].split(u'|');
-    if (table == inspections && !assigned(assignments, u"Approvs"_s).isEmpty()) {
+    if (table == inspections && !change.assigned(u"Approvs"_s).isEmpty()) {
         m_approvals[id] += approvalsOf(id);
         return;
     }
-    const QString person = assigned(assignments, u"Id_Mod"_s);
-    const bool isRemoval = fields[1].startsWith(u'D');
-    if (person.isEmpty() && !isRemoval)
+    const QString person = change.assigned(u"Id_Mod"_s);
+    if (person.isEmpty() && !change.isRemoval())
         return; // follows from another entry
     const auto row =
         database::query(u"SELECT Id_Mod,Modified,MachDate FROM %1 WHERE Id=?"_s.arg(sqlTable(table)), {id});
-    const QString modified = assigned(assignments, u"Modified"_s);
+    const QString modified = change.assigned(u"Modified"_s);
     Overruled overruled{person, table + id, modified}; // the entry is gone
     if (row->rowCount() > 0) {
-        const bool isLater = !isRemoval && row->text(0, 1) > modified;
+        const bool isLater = !change.isRemoval() && row->text(0, 1) > modified;
         if (row->text(0, 0) == person || !(isLater || isUnknownTo(terminal, table, id, row->text(0, 1))))
             return;
         overruled.person = row->text(0, 0);

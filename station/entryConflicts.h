@@ -1,13 +1,15 @@
 // Terminals that were off line may have corrected what somebody else has corrected or deleted meanwhile. What
 // arrives last holds, and whoever is overruled reads so. Only approvals of inspections add up.
 #pragma once
+#include "core/common/Change.h"
+
 #include <QHash>
 #include <QStringList>
 
 class EntryConflicts {
 public:
     // Before the change is carried out.
-    void note(const QString &change, const QString &terminal);
+    void note(const Change &change, const QString &terminal);
     // The persons who have something to read.
     QStringList settle();
 

@@ -1,5 +1,6 @@
 #include "station/formerMachines.h"
 
+#include "core/common/Change.h"
 #include "core/common/VarnekUtiCommon.h"
 #include "core/localstore/modDatabases.h"
 #include "core/system/RunTimeError.h"
@@ -52,28 +53,27 @@ QString FormerMachines::present(const QString &table, const QString &column, con
     return m_present.value(machine, machine) + value.sliced(machine.size());
 }
 
-QString FormerMachines::followed(const QString &change) const {
-    QStringList fields = change.split(u'\t'); // table, operation, values, condition
-    if (fields.size() != 4)
-        return change;
-    const QString table = fields[0];
+QString FormerMachines::followed(const QString &text) const {
+    Change change(text);
+    if (change.operation.isEmpty())
+        return text;
     const auto follow = [&](QString &list) {
         QStringList elements = list.split(u'|', Qt::SkipEmptyParts);
         for (QString &element : elements) {
             const auto [column, operation, value] = VarnekUtiCommon::SplitCondition(element);
-            element = column + operation + present(table, column, value);
+            element = column + operation + present(change.table, column, value);
         }
         list = elements.join(u'|');
     };
-    if (fields[1].startsWith(u'I')) {
-        QStringList values = fields[2].split(u'|');
-        const auto columns = modDatabases::LocalColumns(table);
+    if (change.isInsertion()) {
+        QStringList values = change.values.split(u'|');
+        const auto columns = modDatabases::LocalColumns(change.table);
         for (qsizetype i = 0; i < std::min(values.size(), qsizetype(columns.size())); ++i)
-            values[i] = present(table, columns[size_t(i)].name, values[i]);
-        fields[2] = values.join(u'|');
+            values[i] = present(change.table, columns[size_t(i)].name, values[i]);
+        change.values = values.join(u'|');
     } else {
-        follow(fields[2]);
+        follow(change.values);
     }
-    follow(fields[3]);
-    return fields.join(u'\t');
+    follow(change.conditions);
+    return change.text();
 }

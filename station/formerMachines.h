@@ -13,7 +13,7 @@ public:
 
 private:
     QString present(const QString &table, const QString &column, const QString &value) const;
-    QString followed(const QString &change) const;
+    QString followed(const QString &text) const;
 
     QHash<QString, QString> m_present; // by former id
 };

@@ -1,32 +1,12 @@
 #include "station/handedOver.h"
 
 #include "comm/SyncRange.h"
+#include "core/common/Change.h"
 #include "core/common/VarnekUtiCommon.h"
 #include "core/common/modCommon.h"
 #include "station/database.h"
 
 using namespace Qt::StringLiterals;
-
-namespace {
-
-struct Change {
-    explicit Change(const QString &text) {
-        const QStringList fields = text.split(u'\t');
-        table = fields[0];
-        operation = fields.value(1).left(1);
-        condition = fields.value(3);
-        if (condition.startsWith("Id="_L1))
-            id = condition.section(u'=', 1);
-        else if (operation == u"I")
-            id = fields.value(2).section(u'|', 0, 0);
-    }
-    QString table;
-    QString operation; // its first letter
-    QString condition;
-    QString id; // empty: of several records
-};
-
-} // namespace
 
 const HandedOver::Records &HandedOver::unknownTo(const TerminalMessage &message, const QString &table) {
     const auto known = m_unknown.constFind(table);
@@ -43,8 +23,8 @@ const HandedOver::Records &HandedOver::unknownTo(const TerminalMessage &message,
         records.insert(id, IsThere);
     for (const QString &text : TerminalQueue::changesSince(message.sender, table, since)) {
         const Change change(text);
-        if (!change.id.isEmpty())
-            records.insert(change.id, change.operation == u"D" ? IsGone : IsThere);
+        if (!change.id().isEmpty())
+            records.insert(change.id(), change.isRemoval() ? IsGone : IsThere);
     }
     for (const QString &id : TerminalQueue::idsToCome(message.sender, table))
         records.insert(id, IsThere);
@@ -57,14 +37,16 @@ bool HandedOver::settles(const TerminalMessage &message) {
     if (message.content != u"[SM]" || !isRecorded || change.operation == u"X")
         return false;
     const Records &unknown = unknownTo(message, change.table);
-    if (change.operation != u"D")
-        return unknown.contains(change.id) &&
-               (unknown.value(change.id) == IsGone || edb().ExistsRecordById(change.table, change.id));
+    if (!change.isRemoval()) {
+        const QString id = change.id();
+        return unknown.contains(id) &&
+               (unknown.value(id) == IsGone || edb().ExistsRecordById(change.table, id));
+    }
     if (unknown.isEmpty())
         return false;
     const QString table = sqlTable(change.table);
     const QString range =
-        modCommon::BuildConditionList(*edb().ConWrite(), change.condition, table, u" AND "_s);
+        modCommon::BuildConditionList(*edb().ConWrite(), change.conditions, table, u" AND "_s);
     database::execute(
         u"DELETE FROM %1 WHERE %2 AND Id NOT IN (%3)"_s.arg(table, range, sqlTextList(unknown.keys())));
     return true;

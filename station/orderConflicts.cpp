@@ -23,9 +23,7 @@ Scst latestOf(const QString &order) {
 
 // Did the message reach the terminal only after that moment, or does it still wait? Then it could not know.
 bool wasUnknownTo(const QString &terminal, const Scst &period, const QString &moment) {
-    const QString insertion = u"Scst\tI\t"_s + period.Id + u'|';
-    return std::ranges::any_of(TerminalQueue::changesSince(terminal, u"Scst"_s, moment),
-                               [&](const QString &change) { return change.startsWith(insertion); });
+    return TerminalQueue::insertedSince(terminal, u"Scst"_s, moment).contains(period.Id);
 }
 
 void setStatus(const QString &order, const Scst &period) {
@@ -64,8 +62,7 @@ void goOn(const QString &period) {
 }
 
 bool wasEnteredOffline(const Scst &period) {
-    constexpr int beforeTerminal = 17; // in ids: a stamp and three letters
-    return database::query(u"SELECT 1 FROM z9devi WHERE KI<>0 AND Id=?"_s, {period.Id.mid(beforeTerminal)})
+    return database::query(u"SELECT 1 FROM z9devi WHERE KI<>0 AND Id=?"_s, {database::makerOf(period.Id)})
                ->rowCount() > 0;
 }
 
@@ -92,21 +89,23 @@ void pause(const Scst &running, const Scst &later) {
     workOrders::recompute(running.Id2);
 }
 
-} // namespace
-
-void OrderConflicts::note(const QString &change, const QString &terminal) {
-    const QStringList fields = change.split(u'\t');
-    if (fields.size() != 4 || fields[0].compare(u"Scst", Qt::CaseInsensitive) != 0 ||
-        !fields[1].startsWith(u'I'))
-        return;
-    m_entries.append({fields[2].section(u'|', 0, 0), terminal});
-    if (fields[1] == u"I") // no copy that is handed over
-        goOn(m_entries.last().period);
+bool isStep(const Change &change) {
+    return change.isInsertion() && change.table.compare(u"Scst", Qt::CaseInsensitive) == 0;
 }
 
-void OrderConflicts::noteLate(const QString &change) {
-    if (change.startsWith("Scst\tI\t"_L1))
-        m_late << change.section(u'\t', 2, 2).section(u'|', 0, 0);
+} // namespace
+
+void OrderConflicts::note(const Change &change, const QString &terminal) {
+    if (!isStep(change))
+        return;
+    m_entries.append({change.id(), terminal});
+    if (change.operation == u"I") // no copy that is handed over
+        goOn(change.id());
+}
+
+void OrderConflicts::noteLate(const Change &change) {
+    if (isStep(change))
+        m_late << change.id();
 }
 
 QStringList OrderConflicts::settle() {

@@ -1,15 +1,16 @@
 // Terminals that were off line may have changed the status of orders that somebody else has changed
 // meanwhile. What was entered last holds, and whoever is overruled reads so.
 #pragma once
-#include <QSet>
+#include "core/common/Change.h"
+
 #include <QStringList>
 
 class OrderConflicts {
 public:
     // After the change was carried out.
-    void note(const QString &change, const QString &terminal);
+    void note(const Change &change, const QString &terminal);
     // An on-line terminal has made it before: an off-line one that started another order since couldn't know.
-    void noteLate(const QString &change);
+    void noteLate(const Change &change);
     // The persons who have something to read.
     QStringList settle();
 

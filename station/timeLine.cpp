@@ -82,8 +82,7 @@ void joinCrews(const QString &table, const QString &machine, const QString &stam
 
 // Where the terminal has left the person, who may work in an area: it has put them there, or knew of it.
 QStringList otherPlaces(const QString &person, const QString &stamp, const QString &terminal) {
-    constexpr int beforeTerminal = 17; // in ids: a stamp and three letters
-    const QStringList news = TerminalQueue::changesSince(terminal, u"TsPe"_s, stamp);
+    const QStringList news = TerminalQueue::insertedSince(terminal, u"TsPe"_s, stamp);
     const QList<Tspe> records = record::load<Tspe>({.table = u"TsPe"_s,
                                                     .where = u"Id_Pers=%1 AND RIGHT(MachDate,14)>%2"_s.arg(
                                                         sqlText(person), sqlText(realTime::before(stamp))),
@@ -91,12 +90,10 @@ QStringList otherPlaces(const QString &person, const QString &stamp, const QStri
     requireAnswer();
     QStringList places;
     for (const Tspe &record : records) {
-        const QString place = WithoutStamp(record.MachDate), insertion = u"TsPe\tI\t"_s + record.Id + u'|';
+        const QString place = WithoutStamp(record.MachDate);
         const bool isLater = StampOf(record.MachDate) > stamp;
-        const bool isKnown = record.Id.mid(beforeTerminal) == terminal ||
-                             (!isLater && std::ranges::none_of(news, [&](const QString &change) {
-                                 return change.startsWith(insertion);
-                             }));
+        const bool isKnown =
+            database::makerOf(record.Id) == terminal || (!isLater && !news.contains(record.Id));
         if (isLater && record.InOut == 0)
             continue;
         places.removeAll(place);
@@ -129,36 +126,31 @@ void leaveOthers(const QString &person, const QString &machine, const QString &s
 
 } // namespace
 
-void Touched::note(const QString &change, bool writes, const QString &terminal) {
+void Touched::note(const Change &change, bool writes, const QString &terminal) {
     static const QStringList tables{u"TSTU"_s, u"TsTc"_s, u"TsPe"_s, u"TsPF"_s};
     static const QStringList decisive{u"MachDate"_s, u"EndTime"_s, u"Id_Pers"_s, u"InOut"_s, u"OperNames"_s};
-    const QStringList fields = change.split(u'\t'); // table, operation, values, condition
     const auto known = std::ranges::find_if(
-        tables, [&](const QString &code) { return code.compare(fields[0], Qt::CaseInsensitive) == 0; });
-    if (fields.size() != 4 || known == tables.end())
+        tables, [&](const QString &code) { return code.compare(change.table, Qt::CaseInsensitive) == 0; });
+    if (known == tables.end())
         return;
     const QString &table = *known;
     if (table == u"TsTc" && !writes)
         return; // who sees the others' issues leaves them as they are
     QStringList places;
-    if (fields[1].startsWith(u'I')) {
-        const QStringList values = fields[2].split(u'|');
+    if (change.isInsertion()) {
+        const QStringList values = change.values.split(u'|');
         places << values.value(1);
         if (writes && table == u"TsPe" && values.value(3).toDouble() != 0)
             m_arrivals.push_back({values[2], values[1], values.value(5) == values[2], terminal});
     } else {
-        const QStringList assignments = fields[2].split(u'|');
-        if (fields[1].startsWith(u'U') && std::ranges::none_of(assignments, [](const QString &one) {
-                return decisive.contains(one.section(u'=', 0, 0));
+        if (change.isUpdate() && std::ranges::none_of(change.assignedColumns(), [](const QString &column) {
+                return decisive.contains(column);
             }))
             return;
-        places = database::query(u"SELECT MachDate FROM %1 WHERE Id=?"_s.arg(sqlTable(table)),
-                                 {fields[3].section(u'=', 1)})
+        places = database::query(u"SELECT MachDate FROM %1 WHERE Id=?"_s.arg(sqlTable(table)), {change.id()})
                      ->texts(0);
-        for (const QString &one : assignments) {
-            if (one.startsWith("MachDate="_L1))
-                places << one.section(u'=', 1);
-        }
+        if (const QString moved = change.assigned(u"MachDate"_s); !moved.isEmpty())
+            places << moved;
     }
     for (const QString &place : places) {
         if (writes && !isCrew(table))

@@ -4,7 +4,8 @@
 // beside its own records values that were right when it was away; and copies hear of others' changes after
 // the database.
 #pragma once
-#include <QString>
+#include "core/common/Change.h"
+
 #include <map>
 #include <set>
 #include <vector>
@@ -16,7 +17,7 @@ class Touched {
 public:
     // Before the change is carried out: afterwards nobody knows where a record was. Holds the time line when
     // the station is the one who writes.
-    void note(const QString &change, bool writes, const QString &terminal);
+    void note(const Change &change, bool writes, const QString &terminal);
     // Mends what stands around those places. Terminals with copies get the ends of periods that count, also
     // where the database is right already.
     void mend(bool haveCopies) const;

@@ -81,25 +81,24 @@ void askForGoodQuantity(const QString &order, int newStatus, const QString &stam
             ChangeRecord::update(u"Scst"_s).set(u"NeedGoodQt"_s, 1).where(u"Id"_s, steps.last().Id));
 }
 
-void Touched::note(const QString &change) {
+void Touched::note(const Change &change) {
     static const QHash<QString, QString> concerned{
         {u"TSPR"_s, u"SELECT '',PN,MIN(MachDate),MAX(MachDate) FROM z9tspr WHERE %1 GROUP BY PN,"
                     "LEFT(MachDate,CHAR_LENGTH(MachDate)-14)"_s},
         {u"Scst"_s, u"SELECT Id2,OrderId,CONCAT(Id_Mach,z9scst.Created),CONCAT(Id_Mach,z9scst.Created) FROM "
                     "z9scst JOIN z9sche ON z9sche.Id=Id2 WHERE z9scst.Status=2 AND %1"_s},
         {u"Sche"_s, u"SELECT Id FROM z9sche WHERE %1"_s}};
-    const QStringList fields = change.split(u'\t'); // table, operation, values, condition
-    const QString selection = concerned.value(fields[0]);
-    if (fields.size() != 4 || selection.isEmpty())
+    const QString selection = concerned.value(change.table);
+    if (selection.isEmpty())
         return;
-    const bool isTotal = fields[0] != u"TSPR" && fields[2].startsWith(u"Qt"_s, Qt::CaseInsensitive);
-    if (fields[0] == u"Sche" && !isTotal)
+    const bool isTotal = change.table != u"TSPR" && change.values.startsWith(u"Qt"_s, Qt::CaseInsensitive);
+    if (change.table == u"Sche" && !isTotal)
         return;
-    const QString table = sqlTable(fields[0]);
+    const QString table = sqlTable(change.table);
     const QString condition =
-        fields[1].startsWith(u'I')
-            ? modCommon::KeyCondition(*edb().ConWrite(), table, fields[2])
-            : modCommon::BuildConditionList(*edb().ConWrite(), fields[3], table, u" AND "_s);
+        change.isInsertion()
+            ? modCommon::KeyCondition(*edb().ConWrite(), table, change.values)
+            : modCommon::BuildConditionList(*edb().ConWrite(), change.conditions, table, u" AND "_s);
     if (condition.isEmpty())
         return; // a whole table, which only copies lose
     const auto rows = database::query(selection.arg(condition));

@@ -1,5 +1,7 @@
 // What work orders have from production: their quantities (tables Sche and Scst).
 #pragma once
+#include "core/common/Change.h"
+
 #include <QSet>
 #include <set>
 
@@ -24,7 +26,7 @@ void askForGoodQuantity(const QString &order, int newStatus, const QString &stam
 class Touched {
 public:
     // Before the change is carried out, and after it.
-    void note(const QString &change);
+    void note(const Change &change);
     void recount() const;
 
 private:

@@ -1,3 +1,4 @@
+#include "core/common/Change.h"
 #include "core/common/VarnekUtiCommon.h"
 #include "core/common/modCommon.h"
 #include "core/db/EDB.h"
@@ -15,23 +16,10 @@ namespace {
 
 constexpr int tries = 3;
 
-struct Change {
-    QString table;
-    QString operation; // I, IU, U, UO, D, DO, X
-    QString values;
-    QString conditions;
-
-    bool isInsert() const { return operation.startsWith(u'I'); }
-    bool isUpdate() const { return operation.startsWith(u'U'); }
-    // Only the lack of any condition means the whole table.
-    bool hasEmptyConditions() const {
-        return !isInsert() && !conditions.isEmpty() && conditions.count(u'|') == conditions.size();
-    }
-};
-
-Change parse(const QString &text) {
-    const QStringList fields = text.split(u'\t');
-    return {fields[0], fields[1], fields[2], fields[3]};
+// Only the lack of any condition means the whole table.
+bool hasEmptyConditions(const Change &change) {
+    const QString &all = change.conditions;
+    return !change.isInsertion() && !all.isEmpty() && all.count(u'|') == all.size();
 }
 
 // --- The shared database
@@ -58,8 +46,7 @@ ApplyResult writeDatabase(const Change &change, const TransactionMark *mark, QSt
         return NoDatabase;
     };
     const ApplyResult result = attempt(change.operation, false);
-    const bool isInsertion = change.operation.startsWith(u'I');
-    if (result != Failed || !isInsertion || !edb().writeError().duplicateKey() || mark)
+    if (result != Failed || !change.isInsertion() || !edb().writeError().duplicateKey() || mark)
         return result;
     // Who inserts what is there already has what they want.
     return change.operation == u"IU" ? attempt(u"UO"_s, true) : Applied;
@@ -129,7 +116,7 @@ ApplyResult writeCopy(const Change &change, bool fromThisDevice, QString &error)
         return isMissed ? NoLocalFile : Applied;
     }
     int hits = -1;
-    if (change.isInsert())
+    if (change.isInsertion())
         hits = insertInto(*copy, change);
     else if (change.isUpdate())
         hits = copy->updateWhere(assignmentsOf(change.values), conditionsOf(change.conditions));
@@ -151,13 +138,13 @@ bool IsChangeRecord(const QString &change) {
 }
 
 int ExceededLength(const QString &text) {
-    const Change change = parse(text);
+    const Change change(text);
     const QStringList values = change.values.split(u'|');
     for (qsizetype place = 0; place < values.size(); ++place) {
         const QString &value = values[place];
-        const qsizetype equals = change.isInsert() ? -1 : value.indexOf(u'=');
-        const int length = change.isInsert() ? modDatabases::TextLength(change.table, place)
-                                             : modDatabases::TextLength(change.table, value.left(equals));
+        const qsizetype equals = change.isInsertion() ? -1 : value.indexOf(u'=');
+        const int length = change.isInsertion() ? modDatabases::TextLength(change.table, place)
+                                                : modDatabases::TextLength(change.table, value.left(equals));
         if (length > 0 && value.size() - equals - 1 > length &&
             value.mid(equals + 1).toUcs4().size() > length)
             return length;
@@ -176,12 +163,12 @@ ApplyResult ApplyChange(const QString &text, bool fromThisDevice, QString *error
         if (fromThisDevice && !edb().inTransaction())
             VarnekLan::ShowMessage(u"66"_s);
     } else {
-        const Change change = parse(text);
+        const Change change(text);
         static const QStringList operations{u"I"_s, u"IU"_s, u"U"_s, u"UO"_s, u"D"_s, u"DO"_s, u"X"_s};
         try {
             if (!operations.contains(change.operation))
                 reason = u"unknown operation "_s + change.operation;
-            else if (change.hasEmptyConditions())
+            else if (hasEmptyConditions(change))
                 reason = u"empty condition of "_s + change.table;
             else if (program().device.KI)
                 result = writeCopy(change, fromThisDevice, reason);

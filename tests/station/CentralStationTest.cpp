@@ -385,9 +385,9 @@ TEST_F(CentralStationTest, WhoMovedWhileATerminalWasCutOffIsOnOneMachine) {
                    "INSERT INTO z9pers (Id,Roles) VALUES ('ANA',1),('BOB',1<<21);"
                    "INSERT INTO z9tspe (Id,MachDate,Id_Pers,`InOut`,OperNames) VALUES "
                    "('A','M320240105080000','ANA',1,'ANA'),('B','M220240105090000','BOB',1,'BOB'),"
-                   "('C','M220240105110000','ANA',1,'ANA,BOB');"
-                   "INSERT INTO z9sybu (`To`,Id_Msg,DbOper) VALUES "
-                   "('T03','1','TsPe\tI\tA|M320240105080000|ANA|1|ANA||\t')"_s);
+                   "('C','M220240105110000','ANA',1,'ANA,BOB')"_s);
+    TerminalWire(station->port(), u"T01"_s)
+        .direct(u"20240105080000"_s, u"1"_s, u"New"_s, u"TsPe\tI\tA|M320240105080000|ANA|1|ANA||\t"_s);
     TerminalWire offline(station->port(), u"T03"_s);
     for (const QString &person : {u"ANA"_s, u"BOB"_s})
         offline.direct(u"20240105120000"_s, u"1"_s, u"New"_s,
@@ -546,6 +546,28 @@ TEST_F(CentralStationTest, OneOrderWorksWhoeverIsHeardFirst) {
     EXPECT_EQ(database().run(u"SELECT Destination,Link FROM z9regi"_s), u"ANA\tScheO1\n"_s);
 }
 
+// T01 has started O1 while T03 was cut off, where O2 and then, together with it, O3 were started later.
+TEST_F(CentralStationTest, WhoStartsAnOrderWithoutKnowingOfAnotherPausesIt) {
+    database().run(
+        u"INSERT INTO z9mach (Id) VALUES ('M1');INSERT INTO z9pers (Id,Lang) VALUES ('ANA','en');"
+        "INSERT INTO z9sche (Id,OrderId,MachDate,Status) VALUES ('O1','A-10','M120240105080000',2),"
+        "('O2','B-10','M120240105090000',1),('O3','C-10','M120240105090000',1);"
+        "INSERT INTO z9scst (Id,Id2,Id_Mach,Status,Id_Author,Created) VALUES "
+        "('20240105100000AAAT01','O1','M1',2,'ANA','20240105100000')"_s);
+    TerminalWire(station->port(), u"T01"_s)
+        .direct(u"20240105100000"_s, u"1"_s, u"New Scst"_s,
+                u"Scst\tI\t20240105100000AAAT01|O1|M1|2|0|0|0|ANA|20240105100000\t"_s);
+    TerminalWire offline(station->port(), u"T03"_s);
+    for (const QString &order : {u"O2"_s, u"O3"_s}) {
+        offline.direct(u"20240105110000"_s, u"1"_s, u"Upd Sche"_s, u"Sche\tUO\tStatus=2\tId="_s + order);
+        offline.direct(u"20240105110000"_s, u"1"_s, u"New Scst"_s,
+                       u"Scst\tI\t20240105110000AA%1T03|%2|M1|2|0|0|0|BOB|2024010511000%1\t"_s.arg(
+                           order.right(1), order));
+    }
+    EXPECT_EQ(database().run(u"SELECT Id,Status FROM z9sche ORDER BY Id"_s), u"O1\t3\nO2\t2\nO3\t2\n"_s);
+    EXPECT_EQ(database().run(u"SELECT Destination,Link FROM z9regi"_s), u"ANA\tScheO1\n"_s);
+}
+
 // T03 records pieces of O1 without knowing that it works, and starts O2, of which others have recorded some.
 // O3 has the same number as O1: it was started later, but the station hears of it after its pieces.
 TEST_F(CentralStationTest, OrdersHaveTheirPiecesWhoeverIsHeardFirst) {
@@ -571,6 +593,34 @@ TEST_F(CentralStationTest, OrdersHaveTheirPiecesWhoeverIsHeardFirst) {
     database().run(
         u"INSERT INTO z9sche (Id,MachDate,Id_Prod,Status) VALUES ('O4','M120240105080000','P1',1)"_s);
     EXPECT_EQ(send(u"Sche\tUO\tQT=9\tId=O4"_s), u"0,7,0,0"_s);
+}
+
+// A planner has given A-10 the number C-10 while T03 was cut off, which records pieces for it, corrects
+// others, and changes its own numbers in turn.
+TEST_F(CentralStationTest, WhatWasRecordedForAFormerNumberFollowsTheOrder) {
+    database().run(
+        u"INSERT INTO z9mach (Id) VALUES ('M1');INSERT INTO z9prod (Id) VALUES ('P1');"
+        "INSERT INTO z9sche (Id,OrderId,MachDate,Id_Prod,Status) VALUES "
+        "('O1','C-10','M120240105080000','P1',2);"
+        "INSERT INTO z9scst (Id,Id2,Id_Mach,Status,Created) VALUES ('S1','O1','M1',2,'20240105080000');"
+        "INSERT INTO z9tspr (Id,MachDate,PN,Id_Prod,QT) VALUES ('R1','M120240105090000','C-10','P1',5)"_s);
+    const QString renumbered = u"TSPR\tUO\tPN=%1\tPN=%2|MachDate>=M120240105080000|MachDate<M121"_s;
+    TerminalWire(station->port(), u"T01"_s)
+        .direct(u"20240105100000"_s, u"1"_s, u"Upd TSPR PN"_s, renumbered.arg(u"C-10"_s, u"A-10"_s));
+    TerminalWire offline(station->port(), u"T03"_s);
+    const auto send = [&](const QString &change) {
+        offline.direct(u"20240105110000"_s, u"1"_s, u"Upd"_s, change);
+        return database().run(u"SELECT (SELECT QT FROM z9sche),GROUP_CONCAT(PN ORDER BY Id) FROM z9tspr"_s);
+    };
+    const auto record = [](const QString &id) {
+        return u"TSPR\tI\t%1|M120240105100500|A-10|P1|0|0|0|7|ANA|20240105110000\t"_s.arg(id);
+    };
+    EXPECT_EQ(send(record(u"R2"_s)), u"12\tC-10,C-10\n"_s);
+    EXPECT_EQ(send(u"TSPR\tUO\tPN=A-10|QT=6\tId=R1"_s), u"13\tC-10,C-10\n"_s);
+    EXPECT_TRUE(database().run(u"SELECT DbOper FROM z9sybu"_s).contains(u"R2|M120240105100500|C-10"));
+    database().run(u"DELETE FROM z9sybu WHERE Content='Upd TSPR PN'"_s);
+    send(renumbered.arg(u"B-10"_s, u"A-10"_s));
+    EXPECT_EQ(send(record(u"R3"_s)), u"13\tC-10,C-10,A-10\n"_s) << "it knew";
 }
 
 // T03 moves orders that it knows as planned: both have been started on M1, one before and one after that. And

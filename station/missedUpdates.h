@@ -1,0 +1,15 @@
+// While a terminal was off line others may have changed all rows of a kind, such as the pieces of an order
+// that got another number. What it has recorded without knowing so follows.
+#pragma once
+#include "core/common/Change.h"
+#include "station/TerminalSession.h"
+
+class MissedUpdates {
+public:
+    // After the change was carried out. True: the row isn't what the sender has made of it.
+    bool repeat(const TerminalMessage &message);
+
+private:
+    const QList<Change> &missedBy(const TerminalMessage &message, const QString &table);
+    QHash<QString, QList<Change>> m_missed; // by table
+};
