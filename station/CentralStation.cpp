@@ -275,7 +275,8 @@ QList<TerminalMessage> CentralStation::withoutRepeated(const QList<TerminalMessa
         else if (hasCopies(message.sender))
             tellPresent(message);
     }
-    forgetTaken(messages.first().sender);
+    if (delivery == TerminalSession::InExchange)
+        forgetTaken(messages.first().sender);
     return fresh;
 }
 
@@ -286,8 +287,8 @@ void CentralStation::tellPresent(const TerminalMessage &message) {
         TerminalQueue::add({message.sender}, {{VarnekUtiCommon::GetNowStamp(), message.sender, {}, present}});
 }
 
-// What comes again comes before anything new, however long the terminal was away: only now the older ones
-// can be forgotten.
+// What comes again comes before anything new in an exchange, however long the terminal was away: only now the
+// older ones can be forgotten.
 void CentralStation::forgetTaken(const QString &terminal) {
     constexpr int everyMs = 60'000;
     if (!m_cleaning[terminal].hasPassed(everyMs))

@@ -244,6 +244,7 @@ TEST_F(CentralStationTest, DoesRepeatedMessagesOnce) {
     station->start();
     terminal = std::make_unique<TerminalWire>(station->port(), u"T03"_s);
     TerminalWire other(station->port(), u"T01"_s);
+    terminal->direct(u"20240106080000"_s, u"CENTRAL"_s, u"[UO]|"_s); // somebody looks at figures first
     send(toggled);
     EXPECT_EQ(database().run(u"SELECT `Order` FROM z9unit"_s), u"9\n"_s);
     // It has perhaps made its changes in its copies once more, over that one.
