@@ -19,6 +19,9 @@
 #include "data/people/Pers.h"
 #include "data/people/Tspe.h"
 #include "data/record/Subs.h"
+#include "data/record/activeProduction.h"
+#include "data/record/presentStamp.h"
+#include "data/record/timeUsageAt.h"
 #include "data/recordTexts.h"
 
 using namespace Qt::StringLiterals;
@@ -190,9 +193,9 @@ QList<int> FillDashboardTabList(ui::ListBox *list) {
 void FillConsumptionTypesCombo(bool withAll, ui::ComboBox *combo, const QString &machine) {
     // The relation's key is the machine, or what it works on, then the type and the stamp since when it
     // holds.
-    const QString now = VarnekUtiCommon::GetNowStamp();
-    const QString timeUsage = Macs::GetRecordTimeUsageAct(machine),
-                  product = Macs::GetRecordProductAct(machine);
+    const QString now = modMain::PresentStamp(machine);
+    const QString timeUsage = modMain::GetMachineTimeUsageAt(machine, now, modMain::AnyTimeUsage),
+                  product = modMain::GetMachineActiveProduction(machine, now).Id_Prod;
     QList<std::pair<QString, QString>> owners{{u"CoM2"_s, u"%1-%2-%3-"_s.arg(machine, timeUsage, product)},
                                               {u"CoM1"_s, u"%1-%2-"_s.arg(machine, timeUsage)},
                                               {u"CoMp"_s, machine + u'-'}};

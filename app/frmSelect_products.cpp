@@ -5,11 +5,12 @@
 #include "core/lang/VarnekLan.h"
 #include "core/system/ProgramState.h"
 #include "core/ui/grids.h"
-#include "data/machine/Macs.h"
 #include "data/machine/Mtp2.h"
 #include "data/machine/productStandards.h"
 #include "data/order/Prpr.h"
 #include "data/order/productTypes.h"
+#include "data/record/activeProduction.h"
+#include "data/record/presentStamp.h"
 #include "data/recordChanges.h"
 
 using namespace Qt::StringLiterals;
@@ -158,7 +159,9 @@ void frmSelect::createProduct() {
         product.Weight = 1;
     }
     const ui::WaitCursor wait(this);
-    const QString present = Macs::GetRecordProductAct(m_products.machine);
+    const QString present =
+        modMain::GetMachineActiveProduction(m_products.machine, modMain::PresentStamp(m_products.machine))
+            .Id_Prod;
     const Prpr relation = {.Id_Prod1 = *code, .IO = Prpr::Input, .Id_Prod2 = present, .Qt = 1};
     const bool isBad = isKnown ? Prod::GetType(*code) != 0 : product.ProdType != 0; // scrap or rework of it
     QString error;

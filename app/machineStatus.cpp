@@ -8,8 +8,10 @@
 #include "core/system/sides.h"
 #include "core/system/upload.h"
 #include "data/machine/Devi.h"
+#include "data/machine/MachineView.h"
 #include "data/machine/Mtp2.h"
 #include "data/machine/Tius.h"
+#include "data/order/orderOfPieces.h"
 #include "data/people/Pers.h"
 #include "data/people/Shif.h"
 #include "data/people/crew.h"
@@ -18,6 +20,7 @@
 #include "data/record/Peri.h"
 #include "data/record/activeProduction.h"
 #include "data/record/presentStamp.h"
+#include "data/record/timeUsageAt.h"
 #include "platform/clock.h"
 
 using namespace Qt::StringLiterals;
@@ -58,9 +61,24 @@ quint8 inspectionsFor(const QString &person, const Mach &machine, const QDateTim
     return own ? quint8(modCommon::GREEN) : role;
 }
 
+// The central station may be behind what people have recorded.
+void takePresent(Mach &machine, const QString &now) {
+    Macs &state = machine.State;
+    state.Id_TU = modMain::GetMachineTimeUsageAt(machine.Id, now, modMain::AnyTimeUsage, &state.Id_TUSince);
+    state.Id_TU_Prod = modMain::GetMachineTimeUsageAt(machine.Id, now, Tius::Production);
+    const modMain::ActiveProduction last = modMain::GetMachineActiveProduction(machine.Id, now);
+    state.Id_Prod = last.Id_Prod;
+    const orderOfPieces::Found order =
+        orderOfPieces::find({machine.Id, machine.LimProdToSche != 0, last.Id_Prod, now});
+    if (order.OrderId != state.PN)
+        state.PNSince = order.since.isEmpty() ? last.start : order.since;
+    state.PN = order.OrderId;
+}
+
 void readState(MachineStatus &status, const ShownPeriod &period, const QString &now) {
     Mach &machine = status.machine;
     machine.State.Aut_Col = inspectionsFor(program().person.Id, machine, VarnekUtiCommon::StampToDate(now));
+    takePresent(machine, now);
     const Macs &state = machine.State;
     status.product = period.demoTime.isEmpty()
                          ? state.Id_Prod
@@ -70,7 +88,10 @@ void readState(MachineStatus &status, const ShownPeriod &period, const QString &
         &state, {.commentMaxLength = 45, .onlyInOneLine = true, .showOrderId = true});
     if (!state.Id_TU.isEmpty())
         Tius::GetTypeAndDescription(state.Id_TU, status.timeUsageType, status.timeUsageName);
-    machine.MachineColorForPeriod(period.choice, period.indicator);
+    if (period.choice == ShownPeriod::Present)
+        machine.VisColor = MachineView::stateColor(state, status.timeUsageType);
+    else
+        machine.MachineColorForPeriod(period.choice, period.indicator);
     const Crew crew = crewAt(machine.Id, now);
     status.operators = crew.persons;
     status.team = descriptionOf("Team", crew.team, u"Desc"_s);

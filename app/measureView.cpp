@@ -1,16 +1,16 @@
 #include "app/measureView.h"
 
-#include "data/machine/Macs.h"
 #include "data/quality/MeasSet.h"
 #include "data/record/activeProduction.h"
+#include "data/record/presentStamp.h"
 #include "graphics/spcDraw.h"
 
 using namespace Qt::StringLiterals;
 
 static QString productOf(const MeasureView::Question &question) {
-    return question.to < VarnekUtiCommon::GetNowStamp()
-               ? modMain::GetMachineActiveProduction(question.machine, question.to).Id_Prod
-               : Macs::GetRecordProductAct(question.machine);
+    const bool isPast = question.to < VarnekUtiCommon::GetNowStamp();
+    const QString moment = isPast ? question.to : modMain::PresentStamp(question.machine);
+    return modMain::GetMachineActiveProduction(question.machine, moment).Id_Prod;
 }
 
 // The samples may be older than the period: charts need some to tell anything.

@@ -13,8 +13,8 @@
 #include "core/ui/formSize.h"
 #include "core/ui/modTooltips.h"
 #include "core/ui/typedValues.h"
-#include "data/machine/Macs.h"
 #include "data/people/Pers.h"
+#include "data/record/activeProduction.h"
 
 #include <QApplication>
 
@@ -307,7 +307,7 @@ bool frmSPCData::ShowIt(const Opening &opening) {
     }
     select(cmbMachine, std::max(0, int(m_machines.indexOf(machine))));
     if (m_alerts.isEmpty() && !machine.isEmpty()) {
-        const QString product = Macs::GetRecordProductAct(machine);
+        const QString product = modMain::GetMachineActiveProduction(machine, stamp()).Id_Prod;
         findPending(product);
         choice = {product, m_pending.Id_Prog, m_pending.Id_Meas};
     }

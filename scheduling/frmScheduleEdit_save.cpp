@@ -8,11 +8,12 @@
 #include "core/system/ProgramState.h"
 #include "core/system/ScopeGuard.h"
 #include "data/area/LiMa.h"
-#include "data/machine/Macs.h"
 #include "data/machine/Tius.h"
 #include "data/machine/productStandards.h"
 #include "data/order/Scst.h"
 #include "data/order/orderOfPieces.h"
+#include "data/record/presentStamp.h"
+#include "data/record/timeUsageAt.h"
 #include "platform/regional.h"
 #include "scheduling/frmScheduleEdit.h"
 #include "scheduling/periodProduction.h"
@@ -43,9 +44,10 @@ void tellNotUpdated(const QString &what) {
 // The first machine of the area that works or could.
 QString freeMachineOf(const QString &line) {
     for (const QString &machine : LiMa::LoadByLine(line)) {
-        Macs state;
         Tius usage;
-        if (state.GetRecordById(machine) && usage.GetRecord(state.Id_TU) && usage.TUType != Tius::Unscheduled)
+        if (usage.GetRecord(modMain::GetMachineTimeUsageAt(machine, modMain::PresentStamp(machine),
+                                                           modMain::AnyTimeUsage)) &&
+            usage.TUType != Tius::Unscheduled)
             return machine;
     }
     return {};

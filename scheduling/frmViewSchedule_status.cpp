@@ -24,6 +24,7 @@
 #include "data/record/erpLedger.h"
 #include "data/record/materialFields.h"
 #include "data/record/presentStamp.h"
+#include "data/record/timeUsageAt.h"
 #include "data/record/tsio.h"
 #include "scheduling/frmViewSchedule.h"
 #include "scheduling/newProduct.h"
@@ -53,7 +54,6 @@ private:
         QString dueDate;         // stamp
         bool beginsAnew = false; // a recurring order that is complete
         Mach settings;
-        Macs state;
         bool tellsErp = false;
         QString stamp;          // of its change
         int standardResult = 0; // as modMain::CreateProductionRecord told
@@ -374,11 +374,7 @@ static void tellNoMachine(const QString &machine) {
 
 // The machine, and who works on it.
 bool frmViewSchedule::StatusChange::prepare(Changing &one) {
-    if (!one.settings.GetRecord(one.machine)) {
-        tellNoMachine(one.machine);
-        return false;
-    }
-    if (!one.state.GetRecordById(one.machine)) {
+    if (!one.settings.GetRecord(one.machine) || !Macs().GetRecordById(one.machine)) {
         tellNoMachine(one.machine);
         return false;
     }
@@ -432,14 +428,14 @@ bool frmViewSchedule::StatusChange::stopOthers(Changing &one, const StatusAnswer
             list.append({order.id, order.status, order.product, order.orderId});
         return list;
     };
-    const modGUI_Uti::StopQuestion question{.returnTo = &m_window,
-                                            .stamp = one.stamp,
-                                            .machine = one.machine,
-                                            .checkFaults =
-                                                one.settings.Man == 0 && one.settings.LimProdToSche != 0,
-                                            .timeUsage = one.state.Id_TU_Prod,
-                                            .orders = listed(answer.working),
-                                            .others = listed(answer.predecessors)};
+    const modGUI_Uti::StopQuestion question{
+        .returnTo = &m_window,
+        .stamp = one.stamp,
+        .machine = one.machine,
+        .checkFaults = one.settings.Man == 0 && one.settings.LimProdToSche != 0,
+        .timeUsage = modMain::GetMachineTimeUsageAt(one.machine, one.stamp, Tius::Production),
+        .orders = listed(answer.working),
+        .others = listed(answer.predecessors)};
     modGUI_Uti::StopAnswers answers;
     return modGUI_Uti::StopOrdersWithAutocontrols(question, answers) && applyToOthers(one, answers);
 }
@@ -563,12 +559,12 @@ bool frmViewSchedule::StatusChange::begin(Changing &one, bool othersStopped) {
 // --- Pause, prefinish and end
 
 bool frmViewSchedule::StatusChange::finish(Changing &one, NextAction action) {
-    const modGUI_Uti::StopQuestion question{.returnTo = &m_window,
-                                            .stamp = one.stamp,
-                                            .machine = one.machine,
-                                            .checkFaults =
-                                                one.settings.Man == 0 && one.settings.LimProdToSche != 0,
-                                            .timeUsage = one.state.Id_TU};
+    const modGUI_Uti::StopQuestion question{
+        .returnTo = &m_window,
+        .stamp = one.stamp,
+        .machine = one.machine,
+        .checkFaults = one.settings.Man == 0 && one.settings.LimProdToSche != 0,
+        .timeUsage = modMain::GetMachineTimeUsageAt(one.machine, one.stamp, modMain::AnyTimeUsage)};
     const modGUI_Uti::StoppingOrder stopping{one.order.Id, m_status, one.order.Id_Prod, one.order.OrderId};
     modGUI_Uti::StopAnswers answers;
     if (action == NextAction::FinishWorking) {
@@ -615,12 +611,12 @@ void frmViewSchedule::StatusChange::recordStop(const Changing &one) {
     if (one.settings.Man != 0) {
         const bool tellsStates = VarnekUtiCommon::IsBitSet(program().options.ERPMessages,
                                                            modInterfaceClient::TimeUsagePerformance);
-        Macs state;
+        const QString state = modMain::GetMachineTimeUsageAt(one.machine, one.stamp, modMain::AnyTimeUsage);
         // The machine stays in its state, but from now on no longer for the order.
-        if (tellsStates && one.tellsErp && state.GetRecordById(one.machine))
-            Tstu::Insert(
-                one.stamp,
-                {.machine = one.machine, .start = one.stamp, .timeUsage = state.Id_TU, .author = person}, {});
+        if (tellsStates && one.tellsErp && !state.isEmpty())
+            Tstu::Insert(one.stamp,
+                         {.machine = one.machine, .start = one.stamp, .timeUsage = state, .author = person},
+                         {});
         return;
     }
     const QString machine = one.machine + u'-' + one.settings.Desc;

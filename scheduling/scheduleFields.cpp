@@ -8,6 +8,7 @@
 #include "data/machine/Mach.h"
 #include "data/order/orderOfPieces.h"
 #include "data/record/activeProduction.h"
+#include "data/record/presentStamp.h"
 
 #include <cmath>
 
@@ -36,7 +37,7 @@ bool owesResults(const QString &id) {
     Mach machine;
     if (!machine.GetRecord(id) || machine.MaxCycleT == 0)
         return false;
-    const QString now = VarnekUtiCommon::GetNowStamp();
+    const QString now = modMain::PresentStamp(id);
     const modMain::ActiveProduction active = modMain::GetMachineActiveProduction(id, now);
     if (active.Id.isEmpty() || float(secondsSince(active.start)) < machine.MaxCycleT)
         return false;

@@ -185,13 +185,7 @@ static void followState(const TimeUsageChange &change, const Tstu::Place &place,
         Macs::TimeUsageNextUpdate(change.machine, {}, {});
 
     // What is entered afterwards belongs to what the machine made then.
-    QString product = state.Id_Prod;
-    QString orderNumber = state.PN;
-    if (change.start < std::max(state.PNSince, state.Id_ProdSince)) {
-        product = GetMachineActiveProduction(change.machine, change.start).Id_Prod;
-        orderNumber = orderNumberAt(change.machine, change.start);
-    }
-    timeLine::tellNeighbours(change, neighbours, orderNumber);
+    timeLine::tellNeighbours(change, neighbours, orderNumberAt(change.machine, change.start));
     for (const Tstu::Adjustment &neighbour : neighbours.changes)
         changed.adjusted << neighbour.id;
     if (neighbours.statusIsActual)
@@ -200,7 +194,8 @@ static void followState(const TimeUsageChange &change, const Tstu::Place &place,
     timeLine::tellStation(change, change.start);
     period.FillRecord(changed.id, place);
     period.PropagateMTP2AndFields(before, change.limit, nullptr, false);
-    hasLaunched |= timeLine::launchInspections(change, product);
+    hasLaunched |=
+        timeLine::launchInspections(change, GetMachineActiveProduction(change.machine, change.start).Id_Prod);
 }
 
 ChangedTimeUsage ChangeMachineTimeUsage(const TimeUsageChange &asked, bool &hasLaunched) {

@@ -306,6 +306,22 @@ TEST_F(MainViewsTest, TellsOwnInspectionsFromOthers) {
     EXPECT_EQ(readMachineStatus(u"IM01"_s, {}).machine.State.Aut_Col, modCommon::YELLOW);
 }
 
+// What people have recorded while the central station is away.
+TEST_F(MainViewsTest, ShowsWhatAMachineDoesNow) {
+    const QString since = VarnekUtiCommon::StampAfter(VarnekUtiCommon::GetNowStamp(), -1);
+    database().run(u"INSERT INTO z9tstu (Id,MachDate,Id_TU) VALUES ('NEW','IM01%1','CLEA');"
+                   "INSERT INTO z9tspr (Id,MachDate,Id_Prod) VALUES ('NEW','IM01%1','HOUS150');"
+                   "UPDATE z9scst SET Status=3 WHERE Id_Mach='IM01';"
+                   "UPDATE z9sche SET Status=3 WHERE MachDate LIKE 'IM01%' AND Status=2"_s.arg(since));
+    logIn(u"ADMIN"_s);
+    const MachineStatus status = readMachineStatus(u"IM01"_s, {});
+    EXPECT_EQ(status.machine.State.Id_TU + status.machine.State.Id_TUSince + status.product,
+              u"CLEA"_s + since + u"HOUS150"_s);
+    EXPECT_EQ(status.machine.VisColor,
+              modCommon::PresentColor(modCommon::TimeUseTypeColorRole(status.timeUsageType)));
+    EXPECT_EQ(status.order.label1, QString());
+}
+
 TEST(TickerTest, GoesRoundOneLetterAtATime) {
     const WidthOf letters = [](const QString &text) { return double(text.size()); };
     for (const auto &[first, shown] : std::initializer_list<std::pair<int, const char *>>{

@@ -143,7 +143,7 @@ TEST_F(MainWindowTest, LeadsFromThePlantToAMachineAndBack) {
     EXPECT_TRUE(tells("lblPNActual", u":"_s));
 
     // Figures follow the plant.
-    database().run(u"UPDATE z9macs SET Id_TU='TOOL',TUTypeCurrent=3 WHERE Id='IM02'"_s);
+    database().run(u"UPDATE z9tstu SET Id_TU='TOOL' WHERE MachDate LIKE 'IM02%' AND EndTime=''"_s);
     VarnekCom::Message notice;
     notice.content = u"[RE]|1|IM02|20260101000000"_s;
     EXPECT_TRUE(VarnekDev::HandleReceivedMessage(notice));
@@ -323,7 +323,7 @@ TEST_F(MainWindowTest, NoButtonStaysAlightForAnotherMachine) {
 // Who records must be there, and the operator may be the first.
 TEST_F(MainWindowTest, SwitchesAMachineForWhoIsThere) {
     database().run(u"UPDATE z9mach SET Man=64,MinOpers=1,RequireNotify=0 WHERE Id='IM01';"
-                   "UPDATE z9macs SET Id_TU='TOOL',TUTypeCurrent=3 WHERE Id='IM01';"
+                   "UPDATE z9tstu SET Id_TU='TOOL' WHERE MachDate LIKE 'IM01%' AND EndTime='';"
                    "DELETE FROM z9tspe WHERE MachDate LIKE 'IM01%';"
                    "DELETE FROM z9mtp1 WHERE Id LIKE 'IM01-%' AND Id<>'IM01-PRO'"_s);
     QStringList told;
@@ -461,7 +461,7 @@ TEST_F(MainWindowTest, APressOnAChartLeadsToItsSamples) {
     };
     database().run(
         u"DELETE FROM z9spcd;DELETE FROM z9meas;DELETE FROM z9regi;"
-        "UPDATE z9macs SET Id_Prod='BOX100' WHERE Id='PK01';"
+        "UPDATE z9tspr SET Id_Prod='BOX100' WHERE MachDate LIKE 'PK01%';"
         "INSERT INTO z9meas (Id,`Desc`,SizeSb,Id_Mach,UL,LL,UCL,LCL,Every) VALUES "
         "('BOX100-T-D1-20200101000000','One',1,'PK01',20,0,15,5,30),"
         "('BOX100-T-D2-20200101000000','Two',1,'PK01',20,0,15,5,30);"

@@ -149,6 +149,24 @@ TEST_F(RecordingTest, GoodPiecesAreOfWhatIsMadeNow) {
     EXPECT_EQ(told, QStringList());
 }
 
+// Also while the central station is away, which last saw the former one.
+TEST_F(RecordingTest, PiecesBehindScrapKeepTheirLot) {
+    clockwork::freezeAt(clockwork::localNow());
+    ASSERT_TRUE(window.ShowIt({.machine = u"IM01"_s}));
+    for (const auto &[button, entries] : {std::pair(u"cmdIns1Prod"_s, QStringList{u"5"_s, u"NEW"_s}),
+                                          {u"cmdIns1Scra"_s, {u"1"_s, {}}},
+                                          {u"cmdIns1Prod"_s, {u"7"_s, {}}}}) {
+        clockwork::step(2000);
+        willType(entries);
+        press(button);
+        choose(u"Nepodarky"_s);
+    }
+    EXPECT_EQ(told, QStringList());
+    EXPECT_EQ(rows(u"SELECT r.QT,v.Val FROM z9tspr r JOIN z9prfi v ON v.Id2=r.Id WHERE "
+                   "r.Id_Author='SHORVAT' AND v.Id_Field='HOUS100-LOT' ORDER BY r.MachDate"_s),
+              u"5\tNEW\n7\tNEW"_s);
+}
+
 // Scrap stands in the entries, and what the machine makes has no standard any more.
 TEST_F(RecordingTest, GoodPiecesNeverCountAsScrap) {
     press(u"cmdEditProd"_s);

@@ -363,13 +363,13 @@ TEST_F(ViewScheduleTest, WhoLeavesOneInspectionStillGetsTheOthers) {
     EXPECT_EQ(database().run(u"SELECT Id_Task FROM z9ctrl"_s).trimmed(), u"IM03-B"_s);
 }
 
-// The ERP system gets the machine's times by order.
+// The ERP system gets the machine's times by order. The central station has last seen a stop.
 TEST_F(ViewScheduleTest, TheStateOfTheMachineIsPartedWhereAnOrderEnds) {
     program().link.Integration = 1;
     program().link.IntegrationURL = u"http://127.0.0.1:1/"_s;
     program().options.ERPMessages = 1;
     database().run(
-        u"DELETE FROM z9tstu WHERE MachDate LIKE 'IM03%';UPDATE z9macs SET Id_TU='PRO' WHERE "
+        u"DELETE FROM z9tstu WHERE MachDate LIKE 'IM03%';UPDATE z9macs SET Id_TU='FAI',Id_TUSince='' WHERE "
         "Id='IM03';INSERT INTO z9tstu SET Id='S',MachDate='IM03%1',Id_TU='PRO'"_s.arg(hoursFromNow(-2)));
     addOrder(u"A"_s, u"IM03"_s, {Scst::Working});
     open();

@@ -91,5 +91,10 @@ TEST_F(ScheduleFieldsTest, MachinesOweResultsAfterTheirLongestCycle) {
     EXPECT_TRUE(ScheduleNeedsResults(nullptr, u"M1"_s));
     database().run(u"UPDATE z9mach SET MaxCycleT=3601"_s);
     EXPECT_FALSE(ScheduleNeedsResults(nullptr, u"M1"_s));
+    // Some were just recorded, which the central station hasn't heard of.
+    database().run(u"UPDATE z9mach SET MaxCycleT=3600;REPLACE INTO z9macs (Id,Id_Prod,LastResultId,"
+                   "LastResultWhen) VALUES ('M1','P1','R1','20240105110000');INSERT INTO z9tspr "
+                   "(Id,MachDate,Id_Prod,PN,QT) VALUES ('R2','M120240105115900','P1','A-10',12)"_s);
+    EXPECT_FALSE(ScheduleNeedsResults(nullptr, u"M1"_s));
     EXPECT_EQ(shown, 2);
 }

@@ -70,6 +70,12 @@ TEST_F(PeriodQuestionsTest, WhatFollowsAMaximumTime) {
     EXPECT_EQ(next(u"M1"_s, u"SET"_s, 60), u"FAI"_s);
     EXPECT_EQ(next(u"M2"_s, u"SET"_s, 0), u"FAI"_s);
     EXPECT_EQ(modMain::GetPreviousTimeUsage(u"M2"_s, stamp(u"0700"_s)), QString()); // and comes to an end
+
+    // The central station has last seen the set-up.
+    database().run(
+        u"INSERT INTO z9macs (Id,Id_TU,Id_TUSince) VALUES ('M1','SET','%1')"_s.arg(stamp(u"0600"_s)));
+    add({u"M1 0740 RUN 0840"_s, u"M1 0840 BRK -"_s});
+    EXPECT_EQ(modMain::GetPreviousTimeUsage(u"M1"_s, stamp(u"0840"_s)), u"RUN"_s);
 }
 
 TEST_F(PeriodQuestionsTest, SecondsByType) {
