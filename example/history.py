@@ -35,6 +35,10 @@ def record_seconds(machine):
     return 3600 if machine["Man"] == "0" else 900
 
 
+def seconds_a_piece(order):
+    return float(order["CycleT"]) / float(order["CycleQ"])
+
+
 def stamp(moment):
     return moment.strftime("%Y%m%d%H%M%S") if moment else ""
 
@@ -185,7 +189,6 @@ class History:
 
     def write_production(self, machine, periods, orders, chance):
         records = []
-        speed = float(machine["CycleQ"]) / float(machine["CycleT"])
         for begin, end, state in periods:
             if self.types[state] != 0:
                 continue
@@ -193,7 +196,7 @@ class History:
             while begin < end:
                 until = min(begin + timedelta(seconds=record_seconds(machine)), end)
                 order = next(order for first, last, order in orders if first <= begin < last)
-                quantity = round((until - begin).total_seconds() * speed * chance.uniform(0.88, 1))
+                quantity = round((until - begin).total_seconds() / seconds_a_piece(order) * chance.uniform(0.88, 1))
                 self.add_record(records, machine, until, order, order["Id_Prod"], quantity)
                 if chance.random() < 0.12:
                     self.add_record(records, machine, until, order, "SCRAP", chance.randint(1, 4))
@@ -240,8 +243,9 @@ class History:
         dried = datetime.strptime(order["Created"], "%Y%m%d%H%M%S").replace(hour=0, minute=0, second=0)
         values = dict(LOT=f"PA{number % 900 + 100}", COLOUR=("black", "blue", "grey")[number % 3], DRIED=stamp(dried),
                       MOISTURE=f"0.{number % 9 + 10}%")
+        not_here = ("6",) if "IO" in owner else ()  # materials lack what only orders and outputs have
         for field in self.masters["ProF"]:
-            if field["Id2"] == product and field["Var"] in variables:
+            if field["Id2"] == product and field["Var"] in variables and field["IO"] not in not_here:
                 self.add("PrFi", Id=f"{owner['Id']}-{field['Order']}", MachDate=owner["MachDate"], Id2=owner["Id"],
                          Id_Field=field["Id"], Val=values.get(field["Var"], field["Values"]), Id_Author=CENTRAL,
                          Created=owner["Created"])
@@ -254,7 +258,7 @@ class History:
             scrap = sum(record["QT"] for record in made if record["Id_Prod"] == "SCRAP")
             good = sum(record["QT"] for record in made) - scrap
             status = 5 if end <= self.now else 2 if begin <= self.now else 1
-            remaining = max(order["Target"] - good, 0) * float(order["CycleT"]) / float(order["CycleQ"])
+            remaining = max(order["Target"] - good, 0) * seconds_a_piece(order)
             order.update(QT=good - scrap, Status=status, Started=stamp(begin) if status > 1 else "",
                          Ended=stamp(end) if status == 5 else "", Esti=0 if status == 5 else int(remaining),
                          EstiDateTime=stamp(end if status == 5 else
@@ -340,15 +344,15 @@ class History:
                 if overlap > 0:
                     seconds[self.types[state]] += overlap
                     stops += self.types[state] == 3
-            made = [(record["Id_Prod"], record["QT"] * min((moment - begin).total_seconds() / record_seconds(machine), 1))
-                    for moment, _, record in records if moment > begin]
-            pieces = sum(quantity for _, quantity in made)
-            good = sum(quantity for product, quantity in made if product != "SCRAP")
+            made = [(record["Id_Prod"], record["QT"] * min((moment - begin).total_seconds() / record_seconds(machine), 1),
+                     seconds_a_piece(order)) for moment, order, record in records if moment > begin]
+            pieces = sum(quantity for _, quantity, _ in made)
+            good = sum(quantity for product, quantity, _ in made if product != "SCRAP")
             base = sum(seconds[:4])
-            cycle = float(machine["CycleT"]) / float(machine["CycleQ"])
+            needed = sum(quantity * pace for _, quantity, pace in made)
             factors = dict(A=seconds[0] / base if base else 0,
                            O=seconds[0] / (base - seconds[2]) if base > seconds[2] else 0,
-                           P=pieces * cycle / seconds[0] if seconds[0] else 0, Q=good / pieces if pieces else 0)
+                           P=needed / seconds[0] if seconds[0] else 0, Q=good / pieces if pieces else 0)
             oee[f"OEE{slot}TT"] = base
             oee.update({f"OEE{slot}{name}": round(value, 4) for name, value in factors.items()})
             cost[f"OCE{slot}"] = 100
@@ -421,7 +425,7 @@ class History:
             if stop["Id_TU"] not in texts or stop["Created"] < recent or stop["Secs"] < 900:
                 continue
             machine = stop["MachDate"][:-14]
-            responsible = next(row["Resps"] for row in self.masters["Mach"] if row["Id"] == machine)
+            responsible = next(row["Resps"] for row in self.masters["Mach"] if row["Id"] == machine).split(",")[0]
             message = self.record_id(self.now)
             self.add("Regi", Id=message, DestinationType=0, Destination=responsible, DateTime=stop["Created"],
                      Created=stop["EndTime"], Level=1, Id_Devi="TERM1", Id_Author="ERICCI", Id_Mach=machine,
@@ -476,9 +480,24 @@ class History:
                 due = self.now - timedelta(hours=hours, minutes=5)
                 status = others.get((task["Id"], hours), done if hours else 0)
                 worked = stamp(due + timedelta(minutes=4)) if status in (done, remarks, not_ok) else ""
-                self.add("Ctrl", Id=self.record_id(due), MachDate=machine + stamp(due), Status=status,
-                         Id_Task=task["Id"], Started=worked, Ended=worked if status == done else "",
-                         Id_Perf="ERICCI" if worked else "", Id_Author=CENTRAL, Created=stamp(due))
+                control = self.add(
+                    "Ctrl", Id=self.record_id(due), MachDate=machine + stamp(due), Status=status, Id_Task=task["Id"],
+                    Started=worked, Ended=worked if status == done else "", Id_Perf="ERICCI" if worked else "",
+                    Id_Author=CENTRAL, Created=stamp(due))
+                if worked:
+                    self.write_results(control, is_good=status != not_ok)
+
+    def write_results(self, control, is_good):
+        """The answers of an inspection; what was not good shows in the last one."""
+        chance = random.Random(control["MachDate"])
+        fields = [field for field in self.masters["CAuF"] if field["Id2"] == control["Id_Task"]]
+        for field in fields:
+            kind = field["Var"].rstrip("12345")
+            answer = dict(BORE=f"{chance.gauss(25, 0.02):.2f}", SURFACE="as the sample", WEIGHT=f"{chance.gauss(148, 0.5):.1f}")[kind]
+            if not is_good and field is fields[-1]:
+                answer = dict(SURFACE="scratched", WEIGHT="150.8")[kind]
+            self.add("CtFi", Id=f"{control['Id']}-{field['Order']}", MachDate=control["MachDate"], Id2=control["Id"],
+                     Id_Field=field["Id"], Val=answer, Id_Author="ERICCI", Created=control["Started"])
 
     def write_measures(self):
         """Samples of what a machine makes now: two lie outside the limits, and once nobody measured for a while.

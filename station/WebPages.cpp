@@ -95,8 +95,12 @@ HttpReply answer(const HttpRequest &request) {
 }
 
 HttpReply dashboard(int id, const QString &person) {
+    Pers viewer;
+    viewer.LoadById(person);
+    const QString language = viewer.Lang.isEmpty() ? u"en"_s : viewer.Lang;
     if (id == 0)
-        return page(u"tarsk Z9"_s, {});
+        return page(modCommon::LookupLangText(u"cmdReports"_s, language),
+                    u"<p>"_s + modCommon::LookupLangText(u"ReportsElsewhere"_s, language) + u"</p>"_s);
     const auto found = database::query(u"SELECT Name,`Desc` FROM z9reta WHERE Id=?"_s, {id});
     if (found->rowCount() == 0)
         return {404, "Not found"};
@@ -104,9 +108,6 @@ HttpReply dashboard(int id, const QString &person) {
         database::query(u"SELECT r.`Desc`,r.Id_Mach,r.URL FROM z9pefv p JOIN z9refa r ON r.Id=p.Id_Refa "
                         "WHERE p.Id_Reta=? ORDER BY p.`Order`"_s,
                         {id});
-    Pers viewer;
-    viewer.LoadById(person);
-    const QString language = viewer.Lang.isEmpty() ? u"en"_s : viewer.Lang;
     QString body = u"<p>"_s + found->text(0, 1).toHtmlEscaped() + u"</p>"_s;
     for (int panel = 0; panel < panels->rowCount(); ++panel) {
         body += u"<h2>"_s + panels->text(panel, 0).toHtmlEscaped() + u"</h2><table>"_s;

@@ -149,6 +149,8 @@ private:
     }
 
     bool isAsked(const Field &field, const QStringList &found) const {
+        if (m_request.isPlanned && field.FClass == modFields::Lot)
+            return false; // who makes the pieces knows it
         const bool isConfirmed = m_request.inherits && m_request.isConfirmed && !found.isEmpty();
         switch (field.Mandat) {
         case IfEmpty:

@@ -218,6 +218,7 @@ TEST_F(SelectTest, TakesTheOnlyChoiceAndOpensTheWindowsOwnGroups) {
 }
 
 TEST_F(SelectTest, CreatesAndRemovesProductsOfTheMachine) {
+    database().run(u"UPDATE z9mach SET AllowConf=1"_s);
     ShownMessages messages;
     const frmSelect::Products products{
         .machine = u"IM03"_s, .timeUsage = u"PRO"_s, .text = u"HOUS150"_s, .type = 1};

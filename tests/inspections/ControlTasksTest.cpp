@@ -11,7 +11,7 @@ using namespace Qt::StringLiterals;
 class ControlTasksTest : public ProductionTest {
 protected:
     ControlTasksTest() {
-        database().run(u"DELETE FROM z9ctrl;DELETE FROM z9regi;UPDATE z9caut SET Img=''"_s);
+        database().run(u"DELETE FROM z9ctrl;DELETE FROM z9ctfi;DELETE FROM z9regi;UPDATE z9caut SET Img=''"_s);
         add(u"1"_s, u"IM03-FIRST"_s, 5);
         add(u"2"_s, u"IM03-FIRST"_s, 10);
         window.load();

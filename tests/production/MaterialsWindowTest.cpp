@@ -111,6 +111,7 @@ TEST_F(MaterialsWindowTest, MaterialsAreAddedChangedAndDeleted) {
 
 // What was said about the old material is not true of the new one.
 TEST_F(MaterialsWindowTest, AnotherMaterialHasFieldsOfItsOwn) {
+    database().run(u"UPDATE z9prof SET IO=4 WHERE Id='HOUS100-LOT'"_s); // also where it is used
     const QString before = stored(u"PA66"_s);
     const QString quantity = before.section(u' ', 0, 0);
     form.ShowIt(request);

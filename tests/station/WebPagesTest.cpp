@@ -124,6 +124,8 @@ TEST_F(WebPagesTest, ShowsDashboardsToWhoMayLogIn) {
     EXPECT_TRUE(dashboard(u"ADMIN"_s, u"test"_s).text().contains(u"<td>IM01 Injection moulder 160 t</td>"));
     EXPECT_FALSE(dashboard(u"TWEBER"_s, u"test"_s).text().contains(u"<td>PK01")) << "another hall";
     EXPECT_EQ(dashboard(u"ADMIN"_s, u"test"_s, 99).status, 404);
+    database().run(u"INSERT INTO z9lang (Id,Target,de) VALUES ('ReportsElsewhere',1,'Nicht hier')"_s);
+    EXPECT_TRUE(dashboard(u"JKELLER"_s, u"test"_s, 0).text().contains(u"Nicht hier"_s));
     const http::Reply refused = dashboard(u"ADMIN"_s, u"wrong"_s);
     EXPECT_FALSE(refused.text().contains(u"IM01"));
     EXPECT_TRUE(refused.text().contains(modCommon::LookupLangText(u"8"_s, u"en"_s)));
