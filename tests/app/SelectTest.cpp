@@ -13,6 +13,7 @@ class SelectTest : public ProgramTest {
 protected:
     SelectTest() {
         database().fillWithExamplePlant();
+        database().run(u"UPDATE z9mach SET AllowConf=3"_s); // people may add and remove products and states
         EXPECT_TRUE(openCompany());
         caller.setName(u"frmCaller"_s);
         caller.showModeless();
@@ -218,7 +219,6 @@ TEST_F(SelectTest, TakesTheOnlyChoiceAndOpensTheWindowsOwnGroups) {
 }
 
 TEST_F(SelectTest, CreatesAndRemovesProductsOfTheMachine) {
-    database().run(u"UPDATE z9mach SET AllowConf=1"_s);
     ShownMessages messages;
     const frmSelect::Products products{
         .machine = u"IM03"_s, .timeUsage = u"PRO"_s, .text = u"HOUS150"_s, .type = 1};
