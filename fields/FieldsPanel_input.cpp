@@ -178,6 +178,12 @@ void FieldsPanel::TakeOrForget() {
         modFields::SetFieldValues(m_edited, former);
 }
 
+std::optional<FieldAnswers> FieldsPanel::typedFor(const QString &owner) {
+    if (!IsFieldsPanelVisible() || modFields::fieldOwner().DefOwnerKey != owner)
+        return FieldAnswers();
+    return ValidateFieldValue() ? std::nullopt : std::optional(modFields::enteredAnswers());
+}
+
 // What the new value doesn't allow any more must be entered again: the first one is shown, and the user told
 // of each.
 bool FieldsPanel::hasRuledOutValue() {

@@ -83,6 +83,7 @@ private:
     void showSelected();
     void enableForSelected();
     void loadRow(const modIO::Material &row);
+    void showFields(const QString &product, const QString &record);
     bool RefChangeRule() const;
     void SetDateTimeFields(const QString &stamp);
     void ClearProductLbl();
@@ -102,7 +103,8 @@ private:
     std::optional<modIO::MovementChange> changeOf(const QString &product, const QString &record = {}) const;
     static void toStoredUnit(tsio &movement, const modIO::MovementChange &how);
     QString templateRecord(const QString &product) const;
-    std::optional<modIO::NewFields> askFields(const tsio &movement, const QString &source) const;
+    std::optional<modIO::NewFields> askFields(const tsio &movement, const QString &source,
+                                              const FieldAnswers &typed = {}) const;
     static modIO::Material shownIn(modIO::Material material);
     modIO::Material enteredRelation() const;
     QList<Prpr> listedRelations() const; // of both pages

@@ -66,6 +66,8 @@ void frmIO::showSelected() {
     const auto row = listed(SelectedRow);
     if (row && m_caller != OtherWindow)
         loadRow(*row);
+    else if (m_fields.IsFieldsPanelVisible()) // as a new record would have them
+        showFields(txtProductId2->text(), templateRecord(txtProductId2->text()));
     enableForSelected();
 }
 
@@ -129,11 +131,14 @@ void frmIO::loadRow(const modIO::Material &row) {
     chkProduce->setValue(int(row.Produce == 1));
     if (EditMode)
         modGUI_Uti::SafeSetFocus(txtQT); // what is changed most
-    if (!showsRecords())
-        return;
+    if (showsRecords())
+        showFields(row.Id_Prod, row.Id);
+}
+
+void frmIO::showFields(const QString &product, const QString &record) {
     m_fields.ClearFieldsModified();
-    modFields::PrepareOwnerFields({.owner = row.Id_Prod,
-                                   .record = row.Id,
+    modFields::PrepareOwnerFields({.owner = product,
+                                   .record = record,
                                    .kind = ActivePage,
                                    .machine = MachineId,
                                    .stockMode = ActivePage == Inputs && !InterfaceIgnored});

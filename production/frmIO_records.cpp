@@ -126,7 +126,8 @@ QString frmIO::templateRecord(const QString &product) const {
 }
 
 // For the current set. Nothing when the operator cancels.
-std::optional<modIO::NewFields> frmIO::askFields(const tsio &movement, const QString &source) const {
+std::optional<modIO::NewFields> frmIO::askFields(const tsio &movement, const QString &source,
+                                                 const FieldAnswers &typed) const {
     modIO::NewFields fields;
     modFieldsGen::NewValuesRequest &request = fields.request;
     request.owner = movement.Id_Prod;
@@ -135,6 +136,7 @@ std::optional<modIO::NewFields> frmIO::askFields(const tsio &movement, const QSt
     request.machine = MachineId;
     request.machDate = MachDate;
     request.previousRecord = source;
+    request.typed = typed;
     request.inherits = true;
     request.skipsOrderFields = movement.Qt == 0;
     request.title = VarnekLan::TranslateText(ActivePage == Inputs ? u"Inputs"_s : u"Outputs"_s);
@@ -156,8 +158,11 @@ bool frmIO::AddRecord() {
     movement.FillRecord();
     if (m_caller == ProductionRecord)
         movement.Target = 0; // these pieces used it, the next ones need no more than before
+    const auto typed = m_fields.typedFor(movement.Id_Prod);
+    if (!typed)
+        return false;
     const modFields::KeepFieldSet panel;
-    const auto fields = askFields(movement, templateRecord(movement.Id_Prod));
+    const auto fields = askFields(movement, templateRecord(movement.Id_Prod), *typed);
     const auto how = fields ? changeOf(movement.Id_Prod) : std::nullopt;
     if (!how)
         return false;

@@ -59,7 +59,8 @@ void frmTimeProduct::insertFromEntries() {
     CheckIn checkIn;
     if (CheckEntryFields(false, true) || !checkIn.ask(StrId_Process))
         return;
-    if (!followShiftWithEntries())
+    const auto typed = m_fields.typedFor(txtProductId->text());
+    if (!typed || !followShiftWithEntries())
         return;
     cmdInsert->setEnabled(false);
     const auto enableAgain = qScopeGuard([this] { cmdInsert->setEnabled(true); });
@@ -74,6 +75,7 @@ void frmTimeProduct::insertFromEntries() {
     const Inserted inserted = record({.stamp = isNow ? QString() : stamp,
                                       .orderId = txtPN->text(),
                                       .link = order.Id,
+                                      .fields = *typed,
                                       .reference = order.Ref,
                                       .isGrouper = isGrouper(stamp),
                                       .ignoresLink = true,

@@ -34,6 +34,7 @@ struct ProductionRequest {
     QString link;           // the order, or the movement of material, that it belongs to
     QString standard;       // of the link, whose fields count; empty: the one in force
     QString title;          // of the questions for fields
+    FieldAnswers fields;    // what somebody has typed for them already
     QString reference;      // of the order
     QString previousRecord; // goes on with this one; empty: with what the machine makes
     bool isNewProduct = false;

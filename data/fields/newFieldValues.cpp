@@ -115,12 +115,13 @@ public:
     // The texts that are proposed for a field. Must the operator be asked?
     bool prepare(int index, QStringList &texts) const {
         const Field field = modFields::fields()[index];
+        const bool isTyped = modFields::answerFor(field, m_request.typed).has_value();
         texts = found(field);
         const bool isRuledOut = !isPossible(index, texts);
         if (isRuledOut)
             texts.clear();
         bool ask = isRuledOut || isAsked(field, texts);
-        if (!ask)
+        if (!ask || isTyped)
             modFields::SetFieldValues(index, texts, true);
         else if (const Field *previous = previousOf(field);
                  previous && (!field.Values.isEmpty() || field.Mandat == IfEmpty))
@@ -138,6 +139,8 @@ private:
     }
 
     QStringList found(const Field &field) const {
+        if (const auto typed = modFields::answerFor(field, m_request.typed))
+            return *typed;
         if (field.Inherits != 0 || m_request.force) {
             const QStringList inherited = m_request.inherits ? GetGenericValues(field.Var) : QStringList();
             if (!inherited.value(0).isEmpty())

@@ -23,6 +23,7 @@ struct NewValuesRequest : modFields::FieldsRequest {
     bool isPlanned = false;        // for later: no measure watches it yet
     QString title;                 // of the questions
     QString subject;               // begins them, where several records are asked about in a row
+    EnteredValues typed;           // by somebody for this record: they come first
 };
 // Works on the current set: keep it with KeepFieldSet where it is needed afterwards. False: the operator
 // cancelled; the answers before stay.

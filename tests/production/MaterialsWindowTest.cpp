@@ -109,6 +109,28 @@ TEST_F(MaterialsWindowTest, MaterialsAreAddedChangedAndDeleted) {
     EXPECT_EQ(told, QStringList(texts(u"FuturDateTimeNotAllowed"_s)));
 }
 
+// A lot that is typed beside "Insert" is the new record's, whether a row is chosen or not.
+TEST_F(MaterialsWindowTest, ATypedLotIsThatOfTheNewMaterial) {
+    form.ShowIt(request);
+    const QString before = stored(u"PA66"_s), planned = before.section(u' ', 1);
+    for (const bool isChosen : {true, false}) {
+        list().setRow(-1);
+        hand::key(form, Qt::Key_Up);
+        if (!isChosen)
+            hand::click(list(), list().cellRect(list().row(), 5).center());
+        EXPECT_EQ(list().row() >= 0, isChosen);
+        EXPECT_EQ(control<ui::TextBox>(u"txtF"_s).text(), planned);
+        enter(u"txtQT"_s, isChosen ? u"0.0004"_s : u"0.0003"_s);
+        enter(u"txtF"_s, u"L-ø 8"_s);
+        press(u"cmdIns"_s);
+    }
+    list().setRow(-1);
+    insert(u"PA66"_s, u"0.0002"_s); // no fields are shown any more
+    EXPECT_EQ(told, QStringList());
+    EXPECT_EQ(stored(u"PA66"_s),
+              before + u", 0.0004 L-ø 8, 0.0003 L-ø 8, 0.0002 "_s + planned);
+}
+
 // What was said about the old material is not true of the new one.
 TEST_F(MaterialsWindowTest, AnotherMaterialHasFieldsOfItsOwn) {
     database().run(u"UPDATE z9prof SET IO=4 WHERE Id='HOUS100-LOT'"_s); // also where it is used

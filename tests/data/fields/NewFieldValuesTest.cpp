@@ -112,6 +112,27 @@ TEST_F(NewFieldValuesTest, InheritsFromTheRecordBefore) {
     EXPECT_EQ(entered[0].values, QStringList{u"L7"_s});
 }
 
+TEST_F(NewFieldValuesTest, WhatWasTypedComesFirst) {
+    define({.Id2 = u"P1"_s, .Order = 1, .Var = u"LOT"_s, .Values = u"-"_s, .FType = 4, .Mandat = 1});
+    define({.Id2 = u"P1"_s, .Order = 2, .Var = u"MOISTURE"_s, .FType = 4, .Mandat = 2});
+    define({.Id2 = u"P1"_s, .Order = 3, .Var = u"SHIFT"_s, .FType = 4});
+    define({.Id2 = u"P1"_s, .Order = 4, .Var = u"SERIAL"_s, .Values = u"N"_s, .FType = 15, .Mandat = 1});
+    int value = 0;
+    for (const auto &[field, text] : {std::pair{u"P1.LOT"_s, u"L7"_s}, {u"P1.SHIFT"_s, u"late"_s},
+                                      {u"P1.MOISTURE"_s, u"3"_s}, {u"P1.SERIAL"_s, u"5"_s}})
+        store(u'V' + QString::number(++value), u"OLD"_s, field, text);
+    request.previousRecord = u"OLD"_s;
+    request.inherits = true;
+    request.nextNumbers = false;
+    request.typed = {{u"P1.LOT"_s, u"LOT"_s, {u"L8"_s}},
+                     {u"P1.MOISTURE"_s, u"MOISTURE"_s, {u"0.0004"_s}},
+                     {u"P1.SERIAL"_s, u"SERIAL"_s, {u"9"_s}}};
+    EXPECT_TRUE(AskFields(request, entered));
+    EXPECT_THAT(asked, ElementsAre(u"LOT:L8"_s, u"SERIAL:9"_s));
+    EXPECT_THAT(texts(entered),
+                ElementsAre(u"LOT=L8!"_s, u"MOISTURE=0.0004"_s, u"SHIFT=late"_s, u"SERIAL=9!"_s));
+}
+
 // All choices go on to the next record, and what an answer rules out is asked for again.
 TEST_F(NewFieldValuesTest, InheritsChoicesAsFarAsTheyAreAllowed) {
     define({.Id2 = u"P1"_s, .Order = 1, .Var = u"COLOR"_s, .FType = 4, .Mandat = 1, .Inherits = 1});
