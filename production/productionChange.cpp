@@ -66,9 +66,12 @@ int failingStep(const ChangedProduction &change, int leftOut) {
     if (!record::holdAsRead(before))
         return Record;
     const auto countedBefore = orderQuantities::of(before, change.prodTypeBefore);
-    if (change.fields && !change.fields->store())
+    FieldSet formerFields;
+    if (change.fields)
+        modFields::ReadFieldValuesInto(formerFields, u"ProF"_s, u"PrFi"_s, before.Id);
+    if (!wasAnswered() || (change.fields && !change.fields->store()))
         return OwnFields;
-    if (!modIO::CorrectMaterials(before, after))
+    if (!modIO::CorrectMaterials(before, after, formerFields))
         return Materials;
     const bool usesOther =
         before.Qt != after.Qt || before.Id_Prod != after.Id_Prod || before.MachDate != after.MachDate;

@@ -1,5 +1,6 @@
 // The one answer to "what did these pieces use?", also when it is asked again because they were corrected.
 #pragma once
+#include "data/fields/FieldSet.h"
 #include "data/record/modIO.h"
 
 struct Tspr;
@@ -39,7 +40,8 @@ std::optional<MaterialLists> MaterialsOf(const Pieces &made);
 // --- Corrections
 
 // What a production used follows its new product, quantity and time. Quantities that somebody has changed by
-// hand stay. One step of a transaction; the ERP system hears of it after it (SettleMovements).
-bool CorrectMaterials(const Tspr &before, const Tspr &after);
+// hand stay. Fields that inherit follow those of the pieces, where these have had other values (formerFields).
+// One step of a transaction; the ERP system hears of it after it (SettleMovements).
+bool CorrectMaterials(const Tspr &before, const Tspr &after, const FieldSet &formerFields = {});
 
 } // namespace modIO

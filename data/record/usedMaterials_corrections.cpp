@@ -131,9 +131,37 @@ bool copyFieldsToOutput(const Tspr &after) {
            modFields::SaveFieldValues(u"PrFi"_s, after.Machine(), {}, output);
 }
 
+// What went in has taken a value from the pieces, such as their lot, and nobody has said otherwise since.
+bool passOnFields(const FieldSet &former, const Tspr &after) {
+    if (former.isEmpty())
+        return true;
+    const modFields::KeepFieldSet callers;
+    FieldSet present;
+    modFields::ReadFieldValuesInto(present, u"ProF"_s, u"PrFi"_s, after.Id);
+    const QList<tsio> inputs =
+        record::load<tsio>({.table = u"TSIO"_s, .where = u"IO=1 AND Id2="_s + sqlText(after.Id)});
+    return wasAnswered() && std::ranges::all_of(inputs, [&](const tsio &input) {
+               modFields::PrepareOwnerFields({.owner = input.Id_Prod,
+                                              .record = input.Id,
+                                              .kind = modFields::InputFields,
+                                              .machine = after.Machine()});
+               for (int i = 0; i < modFields::fields().size(); ++i) {
+                   const Field &field = modFields::fields()[i];
+                   const auto was = std::ranges::find(former, field.Var, &Field::Var);
+                   const auto is = std::ranges::find(present, field.Var, &Field::Var);
+                   if (field.Inherits != 0 && was != former.end() && is != present.end() &&
+                       modFields::comparable(field.ValueTexts) == modFields::comparable(was->ValueTexts))
+                       modFields::SetFieldValues(i, is->ValueTexts);
+               }
+               return modFields::enteredAnswers().isEmpty() ||
+                      (modFields::SaveFieldValues(u"PrFi"_s, after.Machine(), {}, input.Id) &&
+                       record::sendUpdate<tsio>(input.Id, modification()));
+           });
+}
+
 } // namespace
 
-bool CorrectMaterials(const Tspr &before, const Tspr &after) {
+bool CorrectMaterials(const Tspr &before, const Tspr &after, const FieldSet &formerFields) {
     if (before.MachDate != after.MachDate && !moveMaterials(after))
         return false;
     if (before.Qt != after.Qt || before.Id_Prod != after.Id_Prod) {
@@ -152,7 +180,7 @@ bool CorrectMaterials(const Tspr &before, const Tspr &after) {
         if (!isDone)
             return false;
     }
-    return copyFieldsToOutput(after);
+    return passOnFields(formerFields, after) && copyFieldsToOutput(after);
 }
 
 } // namespace modIO

@@ -2,7 +2,9 @@
 #include "app/frmCommunicate.h"
 #include "data/fields/fieldChanges.h"
 #include "data/quality/Meas.h"
+#include "data/record/erpLedger.h"
 #include "production/productionChange.h"
+#include "tests/production/ErpAccounts.h"
 #include "tests/production/RecordingTest.h"
 #include "tests/support/HttpServer.h"
 #include "tests/support/OtherTransaction.h"
@@ -56,7 +58,7 @@ TEST_F(RecordingTest, ACorrectedLotEndsNoOther) {
         press(u"cmdModify"_s);
         EXPECT_EQ(told, QStringList());
     }
-    EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9prfi WHERE Val='C'"_s), u"2"_s);
+    EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9prfi WHERE Val='C'"_s), u"4"_s) << "with their granulate";
 
     // Neither because somebody adds what was made before.
     grid().setRow(0);
@@ -68,6 +70,40 @@ TEST_F(RecordingTest, ACorrectedLotEndsNoOther) {
     EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9tspr WHERE QT=7 AND Id_Author='SHORVAT'"_s), u"1"_s);
     EXPECT_EQ(told, QStringList());
     modFields::checkMeasure = {};
+}
+
+// The granulate has taken its lot from the pieces; what somebody has said of it alone stays.
+TEST_F(RecordingTest, MaterialsFollowACorrectedLot) {
+    ErpAccounts erp;
+    program().options.ERPMessages = 0xFF;
+    program().link.Integration = 1;
+    program().link.IntegrationURL = erp.address();
+    ASSERT_TRUE(window.ShowIt({.machine = u"IM03"_s}));
+    willType({u"5"_s, u"A"_s});
+    press(u"cmdIns1Prod"_s);
+    const QString record = rows(u"SELECT Id FROM z9tspr WHERE Id_Author='SHORVAT'"_s);
+    const QString granulate = rows(u"SELECT Id FROM z9tsio WHERE IO=1 AND Id2='%1'"_s.arg(record));
+    erpLedger::noteHeld(modInterfaceClient::newPerformance(modInterfaceClient::StockMovement{
+                            .movement = granulate, .machine = u"IM03"_s, .product = u"PA66"_s}),
+                        u"S1"_s);
+    const auto lots = [&] {
+        const auto heard = erpLedger::lastTold(u"TSIO"_s, granulate);
+        return rows(u"SELECT GROUP_CONCAT(Val ORDER BY Id2='%2') FROM z9prfi WHERE Id_Field LIKE '%-LOT' AND "
+                    "Id2 IN ('%1','%2')"_s.arg(record, granulate)) +
+               u' ' + (heard ? heard->lot : u"-"_s);
+    };
+    EXPECT_EQ(lots(), u"A,A A"_s);
+    press(u"cmdEditProd"_s);
+    const auto correct = [&](const QString &lot) {
+        enter(u"txtF"_s, lot);
+        press(u"cmdModify"_s);
+    };
+    correct(u"B ø"_s);
+    EXPECT_EQ(lots(), u"B ø,B ø B ø"_s);
+    rows(u"UPDATE z9prfi SET Val='G' WHERE Id2='%1'"_s.arg(granulate));
+    correct(u"C"_s);
+    EXPECT_TRUE(lots().startsWith(u"C,G "_s)) << lots().toStdString();
+    EXPECT_EQ(told, QStringList());
 }
 
 // It has grown since somebody was told last.
