@@ -25,6 +25,7 @@ namespace {
 
 constexpr int noticeSeconds = 5;
 constexpr int decimals = 3;
+constexpr double rounding = 0.001; // what they hide
 
 QString amount(double quantity) {
     return modCommon::TruncateDecimals(quantity, decimals);
@@ -238,11 +239,15 @@ void frmStock::showRow(int row) {
     grdStock->setCellText(row, consumedColumn(), amount(shown(lot.consumed)));
 }
 
-void frmStock::showTotals() {
+double frmStock::taken() const {
     double consumed = 0;
-    for (const Lot &lot : std::as_const(m_lots))
+    for (const Lot &lot : m_lots)
         consumed += lot.consumed;
-    lblQtValue->setCaption(amount(shown(consumed)));
+    return consumed;
+}
+
+void frmStock::showTotals() {
+    lblQtValue->setCaption(amount(shown(taken())));
     lblTargetValue->setCaption(amount(shown(m_request.target * m_request.equivalence)));
     cmdAccept->setEnabled(hasEntries());
     cmdAccept->setDefault(hasEntries());
@@ -293,7 +298,6 @@ void frmStock::typed() {
         return;
     Lot &lot = m_lots[row];
     const double consumed = stored(Regional::CSafeDbl(entry));
-    constexpr double rounding = 0.001; // what three decimals hide
     const bool isRefused = consumed < 0 || shown(consumed - lot.quantity) >= rounding;
     if (isRefused)
         showNotice(VarnekLan::GetMessageText(u"StockShort"_s, m_request.product), noticeSeconds);
@@ -335,8 +339,19 @@ void frmStock::keyDown(int &code) {
 
 // --- Saving
 
+// Who takes a second lot may believe that it is added to the first.
+bool frmStock::confirms() const {
+    if (shown(m_input.Qt - taken()) < rounding)
+        return VarnekLan::ShowMessage(u"7"_s) == VarnekLan::Yes;
+    const QString unit = chkKg->isTicked() ? u"kg"_s : m_request.unit;
+    const auto told = [&](double quantity) { return (amount(shown(quantity)) + u' ' + unit).trimmed(); };
+    const QString lot = m_request.lot.isEmpty() ? QString() : u" ("_s + m_request.lot + u')';
+    return VarnekLan::ShowMessage(u"StockGoesBack"_s, told(m_input.Qt) + lot, told(taken())) ==
+           VarnekLan::Yes;
+}
+
 void frmStock::accept() {
-    if (!hasEntries() || VarnekLan::ShowMessage(u"7"_s) != VarnekLan::Yes)
+    if (!hasEntries() || !confirms())
         return;
     txtCell->hide();
     const ui::WaitCursor wait(this);

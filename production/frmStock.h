@@ -44,6 +44,7 @@ private:
     double stored(double quantity) const;
     int consumedColumn() const { return grdStock->cols() - 1; }
     bool hasEntries() const;
+    double taken() const; // of all lots, base units
 
     void ShowCellEditor(bool byUser);
     void placeEditor();
@@ -51,6 +52,7 @@ private:
     void showAmount();
     void keyDown(int &code);
 
+    bool confirms() const;
     void accept();
     bool isInputAsRead();
     bool SaveConsumptions();

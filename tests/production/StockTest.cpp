@@ -90,6 +90,22 @@ TEST_F(StockTest, EachLotBecomesAnInputOfItsOwn) {
     EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9tsio WHERE Id='%1'"_s.arg(input)), u"0"_s);
 }
 
+// The first lot was right: a second one would silently take its place.
+TEST_F(StockTest, WhatGoesBackToTheStockIsNamed) {
+    database().run(u"UPDATE z9tsio SET QT=25 WHERE Id='%1'"_s.arg(input));
+    for (const auto &[quantity, key] : {std::pair{u"24.999"_s, u"StockGoesBack"_s}, {u"25"_s, u"7"_s}}) {
+        open();
+        take(1, quantity);
+        answers = {VarnekLan::No};
+        press(u"cmdAccept"_s);
+        const QString asked = VarnekLan::GetMessageText(key, u"25"_s, quantity);
+        EXPECT_EQ(std::exchange(told, {}), QStringList(asked));
+        press(u"cmdCancel"_s);
+        told.clear();
+    }
+    EXPECT_EQ(rows(u"SELECT QT FROM z9tsio WHERE Id='%1'"_s.arg(input)), u"25"_s);
+}
+
 // Two terminals say from which lots the same input was taken.
 TEST_F(StockTest, AnInputIsReplacedOnce) {
     open();
