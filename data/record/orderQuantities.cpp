@@ -21,12 +21,14 @@ struct Output {
     double quantity = 0;
 };
 
-// Of productions (r) of products that group others.
+// Of productions (r) of products that group others. An output that the product's relations name without a
+// quantity is entered each time.
 QString outputsOf(const QString &productions, const QString &age = {}) {
-    return u"SELECT r.MachDate,r.Id,r.Id_Prod,r.QT,t.Id_Prod,t.Ref,t.QT,t.Target FROM z9tspr%1 r "
+    return u"SELECT r.MachDate,r.Id,r.Id_Prod,r.QT,t.Id_Prod,t.Ref,t.QT,t.Target,e.Id_Prod2 FROM z9tspr%1 r "
            "JOIN z9prod g ON g.Id=r.Id_Prod AND g.`Group`=1 "
-           "LEFT JOIN z9tsio%1 t ON t.Id2=r.Id AND t.IO<>%2 WHERE %3"_s.arg(age, QString::number(tsio::Input),
-                                                                            productions);
+           "LEFT JOIN z9tsio%1 t ON t.Id2=r.Id AND t.IO<>%2 "
+           "LEFT JOIN z9prpr e ON e.Id_Prod1=r.Id_Prod AND e.IO<>%2 AND e.Id_Prod2=t.Id_Prod AND e.Qt=0 "
+           "WHERE %3"_s.arg(age, QString::number(tsio::Input), productions);
 }
 
 // What comes out of one piece, by upper-case group, as it was told last: machines that count by themselves
@@ -35,37 +37,39 @@ using Told = QHash<QString, QList<Output>>;
 QList<Output> toldBefore(const QString &machDate, const QString &group);
 
 QList<Output> read(const QString &statement, Told &told) {
-    enum Column { MachDate, Production, Group, Pieces, Product, Reference, Quantity, Target };
+    enum Column { MachDate, Production, Group, Pieces, Product, Reference, Quantity, Target, Entered };
     const auto rows = edb().query(statement + u" ORDER BY 1,2"_s);
     requireAnswer();
     QList<Output> outputs;
-    QString telling;
-    for (int row = 0; rows && row < rows->rowCount(); ++row) {
-        const QString stamp = VarnekUtiCommon::StampOf(rows->text(row, MachDate));
-        const QString group = rows->text(row, Group);
+    const int count = rows ? rows->rowCount() : 0;
+    for (int row = 0; row < count;) {
+        const QString machDate = rows->text(row, MachDate), production = rows->text(row, Production);
+        const QString stamp = VarnekUtiCommon::StampOf(machDate), group = rows->text(row, Group);
         const double pieces = rows->utf8(row, Pieces).toDouble();
+        QList<Output> ofOnePiece; // as this production tells it
+        bool isEntered = false;
+        for (; row < count && rows->text(row, Production) == production; ++row) {
+            if (rows->isNull(row, Product))
+                continue;
+            Output output{stamp, group, rows->text(row, Product), rows->text(row, Reference),
+                          rows->utf8(row, Quantity).toDouble()};
+            outputs << output;
+            isEntered |= !rows->isNull(row, Entered);
+            output.quantity = rows->utf8(row, Target).toDouble() / (pieces == 0 ? 1 : pieces);
+            if (output.quantity != 0) // else it came out of these pieces alone
+                ofOnePiece << output;
+        }
         const QString key = group.toUpper();
-        if (rows->isNull(row, Product)) {
-            if (!told.contains(key))
-                told.insert(key, toldBefore(rows->text(row, MachDate), group));
-            const QList<Output> ofOnePiece = told.value(key);
-            for (const Output &one : ofOnePiece)
-                outputs.append({stamp, group, one.product, one.reference, one.quantity * pieces});
-            if (ofOnePiece.isEmpty())
-                outputs.append({stamp, group, group, {}, pieces});
+        if (!ofOnePiece.isEmpty())
+            told[key] = ofOnePiece;
+        if (!ofOnePiece.isEmpty() || isEntered)
             continue;
-        }
-        Output output{stamp, group, rows->text(row, Product), rows->text(row, Reference),
-                      rows->utf8(row, Quantity).toDouble()};
-        outputs << output;
-        output.quantity = rows->utf8(row, Target).toDouble() / (pieces == 0 ? 1 : pieces);
-        if (output.quantity == 0)
-            continue; // it came out of these pieces alone
-        if (const QString production = rows->text(row, Production); production != telling) {
-            told[key].clear();
-            telling = production;
-        }
-        told[key] << output;
+        if (!told.contains(key))
+            told.insert(key, toldBefore(machDate, group));
+        for (const Output &one : told.value(key))
+            outputs.append({stamp, group, one.product, one.reference, one.quantity * pieces});
+        if (told.value(key).isEmpty())
+            outputs.append({stamp, group, group, {}, pieces});
     }
     return outputs;
 }

@@ -138,19 +138,22 @@ TEST_F(RegistrationTest, EachOrderGetsWhatComesOutForIt) {
     // More came out of some pieces that the machine has counted: the next ones go on as before.
     database().run(u"INSERT INTO z9tspr (Id,MachDate,Id_Prod,QT) VALUES ('C1','M120240105113001','G',4),"
                    "('C2','M120240105113002','G',4)"_s);
-    const auto ofNext = [] {
+    const auto of = [](const QString &id) {
         QStringList made;
         Tspr next;
-        EXPECT_TRUE(next.GetRecord(u"C2"_s));
+        EXPECT_TRUE(next.GetRecord(id));
         for (const sche::Quantity &one : orderQuantities::of(next, sche::Good))
             made << one.order + u' ' + QString::number(one.quantity);
         return made;
     };
-    const QStringList usual = ofNext();
+    const QStringList usual = of(u"C2"_s);
     EXPECT_EQ(usual, QStringList({u"O 0.0004"_s, u"O2 2"_s, u"O3 3"_s}));
     database().run(u"INSERT INTO z9tsio (Id,MachDate,Id2,IO,Id_Prod,QT) VALUES "
                    "('C','M120240105113001','C1',2,'P1',1)"_s);
-    EXPECT_EQ(ofNext(), usual);
+    EXPECT_EQ(of(u"C2"_s), usual);
+    EXPECT_EQ(of(u"C1"_s), QStringList({u"O 1.0004"_s, u"O2 2"_s, u"O3 3"_s})) << "besides the usual";
+    database().run(u"INSERT INTO z9prpr (Id_Prod1,IO,Id_Prod2,Qt) VALUES ('G',2,'P1',0)"_s);
+    EXPECT_EQ(of(u"C1"_s), QStringList(u"O 1"_s)) << "people tell it each time";
 }
 
 TEST_F(RegistrationTest, LeavesNothingWhenItFails) {
