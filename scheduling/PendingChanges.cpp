@@ -86,11 +86,11 @@ void PendingChanges::noteRoom(const QStringList &orders, const QStringList &mach
     }
 }
 
-void PendingChanges::addOrder(const sche &order, bool withQuantity) {
+void PendingChanges::addOrder(const sche &order, bool withQuantity, std::optional<double> materialsFor) {
     Waiting waiting{.order = order,
                     .shown = {},
                     .withQuantity = withQuantity,
-                    .belongings = {},
+                    .belongings = {.fields = {}, .materialsFor = materialsFor.value_or(order.Target)},
                     .storedAt = order.MachDate};
     if (!withQuantity)
         waiting.order.Qt = 0;

@@ -14,7 +14,9 @@ struct OrderBelongings {
     // Who owns the new inputs and outputs, and the steps of another route, until then; empty: they stay.
     QString materials = {};
     QString route = {};
-    bool materialsFollow = false; // those that stay change with the target
+    // How many pieces the inputs and outputs are for; nothing: as many as the stored order has. Whoever writes
+    // the order brings them to its quantity.
+    std::optional<double> materialsFor = {};
     QStringList owners() const;
     bool isEmpty() const { return fields.isEmpty() && owners().isEmpty(); }
 };
@@ -28,7 +30,7 @@ public:
     void discard();
 
     // --- Orders
-    void addOrder(const sche &order, bool withQuantity = false);
+    void addOrder(const sche &order, bool withQuantity = false, std::optional<double> materialsFor = {});
     // shown: as the list had it before. Only columns in which both differ are written, so what others changed
     // meanwhile stays. An order that is as it was again has no change. Belongings replace the former ones;
     // without any, those stay.

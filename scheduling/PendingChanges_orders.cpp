@@ -202,7 +202,9 @@ bool isPlaceGone(const std::optional<sche> &shown, const sche &order, QString &e
 
 // --- What belongs to the order
 
-bool writeBelongings(const sche &order, const OrderBelongings &belongings, QString &error) {
+// storedTarget: what the order had until now.
+bool writeBelongings(const sche &order, const OrderBelongings &belongings, double storedTarget,
+                     QString &error) {
     if (!belongings.fields.isEmpty()) {
         const modFields::KeepFieldSet others;
         modFields::PrepareOwnerFields(
@@ -220,10 +222,13 @@ bool writeBelongings(const sche &order, const OrderBelongings &belongings, QStri
         return VarnekCom::SendChange(u"Upd "_s + table,
                                      change.setKey(u"Id2"_s, order.Id).where(u"Id2"_s, owner), &error);
     };
+    const double materialsFor = belongings.materialsFor.value_or(storedTarget);
     return (belongings.materials.isEmpty() ||
             (tsio::Delete(order.Id) &&
              takeOver(u"TSIO"_s, ChangeRecord::update(u"TSIO"_s).setKey(u"MachDate"_s, order.MachDate),
                       belongings.materials))) &&
+           (materialsFor == order.Target ||
+            tsio::RSchedule(order.Id, materialsFor, order.Id_Mach(), order.Target)) &&
            (belongings.route.isEmpty() ||
             (Rost::DeleteRoute(order.Id) &&
              takeOver(u"Rost"_s, ChangeRecord::update(u"Rost"_s), belongings.route)));
@@ -418,7 +423,8 @@ PendingChanges::Outcome PendingChanges::insert(Waiting &waiting) {
             other = hasNoPlace ? std::nullopt : otherInRoomOf(order, placeOf(order.Id));
             return !hasNoPlace && !other && order.Insert(&error) && period.Insert(&error) &&
                    (order.MachDate == waiting.storedAt || moveMaterials(order, error)) &&
-                   writeBelongings(order, waiting.belongings, error); // it may have been changed since
+                   writeBelongings(order, waiting.belongings, order.Target,
+                                   error); // it may have been changed since
         },
         &error);
     if (other)
@@ -496,11 +502,9 @@ PendingChanges::Outcome PendingChanges::update(Waiting &waiting) {
                (order.Status != Scst::Working || order.Target == before.Target ||
                 shareByTarget(order, error)) &&
                (order.MachDate == before.MachDate || moveMaterials(order, error)) &&
-               (!waiting.belongings.materialsFollow || order.Target == before.Target ||
-                tsio::RSchedule(order.Id, before.Target, order.Id_Mach(), order.Target)) &&
                ((order.MachDate == before.MachDate && order.EstiDateTime == before.EstiDateTime) ||
                 plannedCrews::move(m_crews.value(order.Id.toUpper()), before, order)) &&
-               writeBelongings(order, waiting.belongings, error);
+               writeBelongings(order, waiting.belongings, before.Target, error);
     };
     if (!runInTransaction(writeAll, &error)) {
         if (other)

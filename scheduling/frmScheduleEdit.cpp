@@ -11,6 +11,7 @@
 #include "data/order/Scst.h"
 #include "data/order/linkedRecords.h"
 #include "data/people/Pers.h"
+#include "data/recordChanges.h"
 
 using namespace Qt::StringLiterals;
 
@@ -265,6 +266,8 @@ void frmScheduleEdit::showMaterials() {
     }
     if (m_needsMaterials && !RegenerateInputsOutputs())
         return;
+    if (m_mode != View && !countMaterials())
+        return record::tellRefused(VarnekLan::TranslateText(u"TheIO"_s).toLower());
     m_hasSeenMaterials = true;
     screens().showMaterials({.product = txtProduct->text(),
                              .owner = m_materials,
@@ -308,6 +311,7 @@ void frmScheduleEdit::ShowIt(const Opening &opening) {
     if (isNewOrder()) // those of the other order stay with it
         m_belongings.materials = m_belongings.route = {};
     m_materials = m_belongings.materials.isEmpty() ? m_id : m_belongings.materials;
+    m_materialsFor = isNewOrder() ? std::nullopt : m_belongings.materialsFor;
     m_route = m_belongings.route.isEmpty() ? m_id : m_belongings.route;
     m_hasOtherRoute = false;
     m_inPercent = false;

@@ -114,6 +114,7 @@ private:
     bool lookUpProduct();
     void showUnit();
     bool RegenerateInputsOutputs(); // false: cancelled
+    bool countMaterials();          // for the quantity that is shown
 
     // --- Checks (frmScheduleEdit_check.cpp)
     class Check;
@@ -257,6 +258,7 @@ private:
     OrderBelongings m_belongings;    // as they were handed over
     // Who owns the inputs and outputs, and the steps of the route; the order itself as long as they stay.
     QString m_materials;
+    std::optional<double> m_materialsFor; // see OrderBelongings
     QString m_route;
     QStringList m_shownEstimateBasis; // right after opening
 };

@@ -109,9 +109,45 @@ bool frmScheduleEdit::RegenerateInputsOutputs() {
                                                                  materials.inputs, materials.outputs, &error);
         },
         &error);
-    if (isCreated)
+    if (isCreated) {
         m_materials = owner;
-    else
+        m_materialsFor = m_target.in(share());
+    } else {
         record::tellRefused(VarnekLan::TranslateText(u"TheIO"_s).toLower());
+    }
+    return true;
+}
+
+// Whoever changes them by hand sees what the quantity in the dialog takes. Those of the stored order stay.
+bool frmScheduleEdit::countMaterials() {
+    const double target = m_target.in(share());
+    sche stored;
+    if (!m_materialsFor && !isNewOrder() && !stored.GetRecordById(m_id))
+        return false;
+    const double pieces = m_materialsFor.value_or(isNewOrder() ? target : stored.Target);
+    const QString owner = ownerOfNew(m_materials, m_belongings.materials);
+    const auto copy = [&] {
+        auto materials = modIO::MaterialsOfRecord(m_materials);
+        if (!materials)
+            return false;
+        for (auto *side : {&materials->inputs, &materials->outputs}) {
+            for (IORecordWithFieldValues &material : *side)
+                material.IORecord.pieces = pieces == 0 ? target : pieces;
+        }
+        return modIO::CreateIORecords({.owner = owner,
+                                       .machDate = m_machine + plannedStart(),
+                                       .pieces = target,
+                                       .arePlanned = true},
+                                      materials->inputs, materials->outputs);
+    };
+    if (pieces != target) {
+        const bool isCounted = owner == m_materials ? tsio::RSchedule(owner, pieces, m_machine, target)
+                                                    : runInTransaction(copy);
+        if (!isCounted)
+            return false;
+        m_materials = owner;
+    }
+    if (m_materials != m_id || isNewOrder())
+        m_materialsFor = target;
     return true;
 }

@@ -202,6 +202,7 @@ PlannedOrder frmScheduleEdit::enteredOrder() const {
                      .machineDescription = descriptionOf(cmbMachine, m_machine),
                      .productDescription = lblProduct->caption(),
                      .inPercent = m_inPercent};
+    planned.belongings.materialsFor = m_materialsFor;
     return planned;
 }
 

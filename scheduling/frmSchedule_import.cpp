@@ -374,7 +374,6 @@ bool frmSchedule::importOrder(ImportedOrder &row, Former *former) {
     if (replaced && replaced->Id_Prod.compare(planned.order.Id_Prod, Qt::CaseInsensitive) == 0) {
         planned.order = orderChanges::inPlaceOf(*replaced, planned.order);
         planned.belongings = m_pending.belongingsOf(replaced->Id);
-        planned.belongings.materialsFollow = true;
         if (m_orders.rowOf(replaced->Id) < 0)
             insertRow({.order = *replaced, .texts = planned.texts});
         replaceOrder(planned);

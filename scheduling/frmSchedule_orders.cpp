@@ -204,7 +204,7 @@ bool frmSchedule::InsertNew(const PlannedOrder &planned) {
         if (!modFieldsGen::InsertFieldValues(fieldsOf(order), *entered))
             return false;
     }
-    m_pending.addOrder(order, planned.withQuantity);
+    m_pending.addOrder(order, planned.withQuantity, planned.belongings.materialsFor);
     PlannedOrder shown = planned;
     shown.order = *m_pending.order(order.Id);
     insertRow(shown);

@@ -346,6 +346,31 @@ TEST_F(PendingChangesTest, BringsInputsAndFieldsWithTheChange) {
     EXPECT_EQ(stored(), u"newO1 F-204"_s);
 }
 
+// However often the planner changes the quantity, and whatever an operator has made of it meanwhile.
+TEST_F(PendingChangesTest, OnePieceTakesWhatItTookBefore) {
+    database().run(u"INSERT INTO z9tsio (Id,Id2,IO,Id_Prod,Target) VALUES ('a','O1',1,'P1',0.04),"
+                   "('b','later',1,'P1',0.08),('c','O2',1,'P1',0.02)"_s);
+    const auto materials = [] {
+        return database().run(u"SELECT GROUP_CONCAT(Id,ROUND(Target,6)+0e0 ORDER BY Id) FROM z9tsio"_s).trimmed();
+    };
+    sche changed = first;
+    for (const double target : {300.0, 150.0}) {
+        changed.Target = target;
+        pending.changeOrder(first, changed);
+    }
+    pending.addOrder(newOrder(u"O2"_s), false, 50);
+    ASSERT_TRUE(pending.apply()) << messages.texts.join(u'|').toStdString();
+    EXPECT_EQ(materials(), u"a0.06,b0.08,c0.002"_s);
+
+    first = read(u"O1"_s);
+    changed = first;
+    changed.Comment = u"x"_s;
+    pending.changeOrder(first, changed, false, OrderBelongings{.materials = u"later"_s, .materialsFor = 200});
+    database().run(u"UPDATE z9sche SET Target=100 WHERE Id='O1'"_s); // a part has gone elsewhere
+    ASSERT_TRUE(pending.apply()) << messages.texts.join(u'|').toStdString();
+    EXPECT_EQ(materials(), u"b0.04,c0.002"_s);
+}
+
 // Nothing of it is stored, but its inputs are.
 TEST_F(PendingChangesTest, ANewOrderMayChangeBeforeItIsWritten) {
     database().run(u"INSERT INTO z9prof (Id,Id2,`Desc`,Var) VALUES ('F1','P1','Mould','MOULD');"

@@ -134,6 +134,20 @@ protected:
         EXPECT_FALSE(dialog.visible());
         press(u"cmdApply"_s);
     }
+    void changeQuantity(const sche &order) {
+        for (int times = 1 + any(2); times > 0; --times) {
+            chart().unselectAll();
+            chart().setSelected(chart().findRow(order.Id), true);
+            press(u"cmdModify"_s);
+            auto &dialog = the<frmScheduleEdit>();
+            auto &target = hand::control<ui::TextBox>(dialog, u"txtTarget"_s);
+            target.setText(QString::number(1 + any(900)));
+            emit target.lostFocus();
+            messages.answers = {any(2) ? VarnekLan::Yes : VarnekLan::No}; // build the materials anew?
+            emit hand::control<TarskButton>(dialog, u"cmdAccept"_s).clicked();
+            EXPECT_FALSE(dialog.visible());
+        }
+    }
     void exportAndImport() {
         const QString quantities =
             u"SELECT OrderId,ROUND(SUM(Target),6),COUNT(*) FROM z9sche GROUP BY OrderId"_s;
@@ -149,7 +163,7 @@ protected:
         EXPECT_EQ(database().run(quantities), before);
     }
     QString step() {
-        const int what = any(6);
+        const int what = any(7);
         const sche order = list.order(any(int(list.rows().size())));
         if (what == 0)
             changeCalendar();
@@ -159,6 +173,8 @@ protected:
             copy(order);
         else if (what == 3)
             exportAndImport();
+        else if (what == 4)
+            changeQuantity(order);
         else
             planByProgram();
         press(u"cmdApply"_s);
