@@ -14,8 +14,8 @@ struct OrderBelongings {
     // Who owns the new inputs and outputs, and the steps of another route, until then; empty: they stay.
     QString materials = {};
     QString route = {};
-    // How many pieces the inputs and outputs are for; nothing: as many as the stored order has. Whoever writes
-    // the order brings them to its quantity.
+    // How many pieces the inputs and outputs are for; nothing: as many as the stored order has. Whoever
+    // writes the order brings them to its quantity.
     std::optional<double> materialsFor = {};
     QStringList owners() const;
     bool isEmpty() const { return fields.isEmpty() && owners().isEmpty(); }

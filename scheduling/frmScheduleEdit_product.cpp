@@ -134,15 +134,13 @@ bool frmScheduleEdit::countMaterials() {
             for (IORecordWithFieldValues &material : *side)
                 material.IORecord.pieces = pieces == 0 ? target : pieces;
         }
-        return modIO::CreateIORecords({.owner = owner,
-                                       .machDate = m_machine + plannedStart(),
-                                       .pieces = target,
-                                       .arePlanned = true},
-                                      materials->inputs, materials->outputs);
+        return modIO::CreateIORecords(
+            {.owner = owner, .machDate = m_machine + plannedStart(), .pieces = target, .arePlanned = true},
+            materials->inputs, materials->outputs);
     };
     if (pieces != target) {
-        const bool isCounted = owner == m_materials ? tsio::RSchedule(owner, pieces, m_machine, target)
-                                                    : runInTransaction(copy);
+        const bool isCounted =
+            owner == m_materials ? tsio::RSchedule(owner, pieces, m_machine, target) : runInTransaction(copy);
         if (!isCounted)
             return false;
         m_materials = owner;

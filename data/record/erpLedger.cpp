@@ -85,8 +85,7 @@ bool isConnected() {
 bool isSame(const Performance &one, const Performance &other) {
     const bool sameTimes = one.timeUsage.isEmpty() || (one.start == other.start && one.end == other.end);
     return sameTimes && std::abs(one.quantity - other.quantity) < 0.0005 && one.orderId == other.orderId &&
-           one.product == other.product && one.lot == other.lot &&
-           one.timeUsageClass == other.timeUsageClass;
+           one.product == other.product && one.lot == other.lot && one.timeUsageClass == other.timeUsageClass;
 }
 
 // --- Entries

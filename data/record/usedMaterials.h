@@ -40,8 +40,8 @@ std::optional<MaterialLists> MaterialsOf(const Pieces &made);
 // --- Corrections
 
 // What a production used follows its new product, quantity and time. Quantities that somebody has changed by
-// hand stay. Fields that inherit follow those of the pieces, where these have had other values (formerFields).
-// One step of a transaction; the ERP system hears of it after it (SettleMovements).
+// hand stay. Fields that inherit follow those of the pieces, where these have had other values
+// (formerFields). One step of a transaction; the ERP system hears of it after it (SettleMovements).
 bool CorrectMaterials(const Tspr &before, const Tspr &after, const FieldSet &formerFields = {});
 
 } // namespace modIO

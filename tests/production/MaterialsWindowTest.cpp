@@ -127,8 +127,7 @@ TEST_F(MaterialsWindowTest, ATypedLotIsThatOfTheNewMaterial) {
     list().setRow(-1);
     insert(u"PA66"_s, u"0.0002"_s); // no fields are shown any more
     EXPECT_EQ(told, QStringList());
-    EXPECT_EQ(stored(u"PA66"_s),
-              before + u", 0.0004 L-ø 8, 0.0003 L-ø 8, 0.0002 "_s + planned);
+    EXPECT_EQ(stored(u"PA66"_s), before + u", 0.0004 L-ø 8, 0.0003 L-ø 8, 0.0002 "_s + planned);
 }
 
 // What was said about the old material is not true of the new one.

@@ -351,7 +351,9 @@ TEST_F(PendingChangesTest, OnePieceTakesWhatItTookBefore) {
     database().run(u"INSERT INTO z9tsio (Id,Id2,IO,Id_Prod,Target) VALUES ('a','O1',1,'P1',0.04),"
                    "('b','later',1,'P1',0.08),('c','O2',1,'P1',0.02)"_s);
     const auto materials = [] {
-        return database().run(u"SELECT GROUP_CONCAT(Id,ROUND(Target,6)+0e0 ORDER BY Id) FROM z9tsio"_s).trimmed();
+        return database()
+            .run(u"SELECT GROUP_CONCAT(Id,ROUND(Target,6)+0e0 ORDER BY Id) FROM z9tsio"_s)
+            .trimmed();
     };
     sche changed = first;
     for (const double target : {300.0, 150.0}) {

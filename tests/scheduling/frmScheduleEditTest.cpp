@@ -478,8 +478,8 @@ TEST_F(OrderDialogTest, ACopyLeavesTheMaterialsOfTheOther) {
               u"P2\n"_s);
 }
 
-// What one piece takes was set by hand. The window of inputs and outputs shows it for the new quantity, and what
-// the order has stays until the plan is applied.
+// What one piece takes was set by hand. The window of inputs and outputs shows it for the new quantity, and
+// what the order has stays until the plan is applied.
 TEST_F(OrderDialogTest, MaterialsFollowTheQuantityWithoutBeingBuiltAnew) {
     sche order = add(u"O1"_s, u"M120240502080000"_s, u"A-10"_s, Scst::Draft);
     order.DueDate = u"20240503080000"_s;
@@ -487,16 +487,16 @@ TEST_F(OrderDialogTest, MaterialsFollowTheQuantityWithoutBeingBuiltAnew) {
     database().run(u"INSERT INTO z9tsio (Id,MachDate,Id2,IO,Id_Prod,Target) VALUES "
                    "('a','M120240502080000','O1',1,'P2',200)"_s);
     QString owner;
-    const ScopedValue shows(screens().showMaterials,
-                            std::function([&](const Screens::MaterialsRequest &request) {
-                                owner = request.owner;
-                            }));
+    const ScopedValue shows(
+        screens().showMaterials,
+        std::function([&](const Screens::MaterialsRequest &request) { owner = request.owner; }));
     open(frmScheduleEdit::Change, order);
     for (const auto &[target, materials] : {std::pair(u"300"_s, u"600"_s), {u"50"_s, u"100"_s}}) {
         type(u"txtTarget"_s, target);
         messages.answers = {VarnekLan::No};
         emit hand::control<TarskButton>(form, u"cmdIO"_s).clicked();
-        EXPECT_EQ(database().run(u"SELECT Target FROM z9tsio WHERE Id2='%1'"_s.arg(owner)).trimmed(), materials);
+        EXPECT_EQ(database().run(u"SELECT Target FROM z9tsio WHERE Id2='%1'"_s.arg(owner)).trimmed(),
+                  materials);
     }
     type(u"txtTarget"_s, u"400"_s);
     messages.answers = {VarnekLan::No};

@@ -118,8 +118,10 @@ TEST_F(NewFieldValuesTest, WhatWasTypedComesFirst) {
     define({.Id2 = u"P1"_s, .Order = 3, .Var = u"SHIFT"_s, .FType = 4});
     define({.Id2 = u"P1"_s, .Order = 4, .Var = u"SERIAL"_s, .Values = u"N"_s, .FType = 15, .Mandat = 1});
     int value = 0;
-    for (const auto &[field, text] : {std::pair{u"P1.LOT"_s, u"L7"_s}, {u"P1.SHIFT"_s, u"late"_s},
-                                      {u"P1.MOISTURE"_s, u"3"_s}, {u"P1.SERIAL"_s, u"5"_s}})
+    for (const auto &[field, text] : {std::pair{u"P1.LOT"_s, u"L7"_s},
+                                      {u"P1.SHIFT"_s, u"late"_s},
+                                      {u"P1.MOISTURE"_s, u"3"_s},
+                                      {u"P1.SERIAL"_s, u"5"_s}})
         store(u'V' + QString::number(++value), u"OLD"_s, field, text);
     request.previousRecord = u"OLD"_s;
     request.inherits = true;
