@@ -4,6 +4,7 @@
 #include "comm/RestClient.h"
 #include "comm/comp.h"
 #include "console/confValues.h"
+#include "console/server/Recovery.h"
 #include "core/system/RunTimeError.h"
 #include "platform/identity.h"
 
@@ -37,13 +38,25 @@ odbc::Error ServerSession::open() {
     return error;
 }
 
-void ServerSession::readRole() {
-    const Turn turn(*this);
+bool ServerSession::readStoredRole() {
     const auto settings = VarnecConfWin::CentralValues();
     if (!settings)
-        return;
+        return false;
     const bool isActive = settings->value(u"RecoveryActive"_s) == "1"_L1;
     m_role = !isActive ? QString() : settings->value(u"RecoveryRole"_s) == "1"_L1 ? u"slave"_s : u"master"_s;
+    return true;
+}
+
+void ServerSession::readRole() {
+    const Turn turn(*this);
+    if (!readStoredRole())
+        return;
+    if (m_role == "master"_L1) {
+        Recovery recovery;
+        recovery.Init({}, account.host, account.port, companyId());
+        if (recovery.MendRole({account.host, account.port, account.user, account.password}))
+            readStoredRole();
+    }
     // What is written there gets lost, or ends the copying.
     refusal = isSlave()
                   ? u"This server is the slave: it only copies the master, where changes belong. Here only "

@@ -55,6 +55,7 @@ private:
     enum class Verb { Get, Post, Delete };
     ServerAnswer send(Verb verb, const QString &resource, const ServerValues &values, int seconds = 0);
     ServerAnswer ask(Verb verb, const QString &resource, const ServerValues &values, int seconds);
+    bool readStoredRole(); // false without an answer
     QString apiUser() const;
     ServerAnswer logInToApi();
 

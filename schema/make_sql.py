@@ -16,11 +16,12 @@ import sys
 DIRECTORY = "directory."
 WITHOUT_PREFIX = {"CONTROL"}
 
-# Every written self-inspection task is copied to its audit table.
+# Every written self-inspection task is copied to its audit table. They work with the rights of who has made them:
+# on another server, a restored database needs its own.
 AUDIT_TRIGGERS = """\
-CREATE TRIGGER z9caut_insert AFTER INSERT ON z9caut FOR EACH ROW
+CREATE OR REPLACE TRIGGER z9caut_insert AFTER INSERT ON z9caut FOR EACH ROW
 INSERT INTO z9caut_a SELECT * FROM z9caut WHERE Id = NEW.Id;
-CREATE TRIGGER z9caut_update AFTER UPDATE ON z9caut FOR EACH ROW
+CREATE OR REPLACE TRIGGER z9caut_update AFTER UPDATE ON z9caut FOR EACH ROW
 INSERT INTO z9caut_a SELECT * FROM z9caut WHERE Id = NEW.Id;
 """
 
@@ -129,7 +130,7 @@ def additions():
         statements["directory" if code.startswith(DIRECTORY) else "company"] += [
             table_sql(tables, code, "CREATE TABLE IF NOT EXISTS"), added_sql(tables, code)]
     # The client may take the file for Latin text, depending on where it runs.
-    statements["company"] += ["SET NAMES utf8mb4;", *renewed_texts_sql()]
+    statements["company"] += [AUDIT_TRIGGERS, "SET NAMES utf8mb4;", *renewed_texts_sql()]
     return {name: "\n".join(texts) + "\n" for name, texts in statements.items()}
 
 

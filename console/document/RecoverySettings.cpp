@@ -28,13 +28,29 @@ void RecoverySettings::settingsRead() {
 
 // The role may have been changed elsewhere, but nobody loses what he has just chosen.
 void RecoverySettings::pageShown(int page) {
-    if (page == settings::supervisor && !m_document.isChanged())
+    if (page != settings::supervisor)
+        return;
+    if (!m_document.isChanged()) {
+        const bool wasSlave = m_document.session().isSlave();
         ShowRecoverySettings();
+        if (m_document.session().isSlave() != wasSlave) // and the other server is another one
+            return m_document.settingsPages().LoadCentralSettings();
+    }
+    if (m_document.session().isSlave())
+        tellWhetherItFollows();
 }
 
 void RecoverySettings::ShowRecoverySettings() {
-    m_document.settingsPages().readAgain({u"RecoveryRole"_s, u"RecoveryActive"_s});
     m_document.readRole();
+    m_document.settingsPages().readAgain({u"RecoveryRole"_s, u"RecoveryActive"_s});
+}
+
+void RecoverySettings::tellWhetherItFollows() {
+    const ServerSession &session = m_document.session();
+    Recovery recovery;
+    recovery.ReadConfiguration({}, session.account.host, session.account.port, session.companyId());
+    recovery.SlaveStatusFromSlave();
+    m_document.SetStatusText(recovery.Msg());
 }
 
 bool RecoverySettings::isSlave() const {

@@ -22,6 +22,7 @@ private:
     bool ValidateRecoverySettings();
     void ApplyRecoveryRole();
     void ShowRecoverySettings();
+    void tellWhetherItFollows();
     bool changeRole(Recovery &recovery, const ServerLogin &administrator);
     bool isSlave() const; // as chosen
     bool isElsewhere() const;

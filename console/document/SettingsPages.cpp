@@ -33,6 +33,7 @@ void SettingsPages::LoadCentralSettings() {
     QStringList unusable;
     m_document.perform([&] {
         try {
+            m_document.readRole(); // first: it may mend settings
             edb().takeUnanswered();
             const auto stored = VarnecConfWin::CentralValues();
             if (!stored) // what was read before still holds

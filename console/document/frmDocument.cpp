@@ -168,7 +168,6 @@ void frmDocument::readRole() {
 }
 
 void frmDocument::settingsRead() {
-    readRole();
     tellParts([](DocumentPart &part) { part.settingsRead(); });
 }
 

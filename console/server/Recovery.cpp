@@ -126,10 +126,10 @@ Recovery::Status Recovery::SlaveStatusFromMaster() {
     return m_status = NotKnown;
 }
 
-Recovery::MasterStatus Recovery::readMasterStatus(bool ofPartner) const {
+Recovery::MasterStatus Recovery::readMasterStatus(bool ofPartner, int seconds) const {
     std::optional<ServerConnection> server;
     try {
-        server.emplace(ofPartner ? follower() : supervisor(), schema());
+        server.emplace(ofPartner ? follower() : supervisor(), schema(), seconds);
     } catch (const RunTimeError &error) {
         throw RunTimeError(0, ofPartner
                                   ? fallenServer(QString::fromUtf8(error.what()), "master", partner())
@@ -190,8 +190,9 @@ Recovery::Status Recovery::SlaveStatusFromSlave() {
                     u"ERROR: Cannot connect to the slave server local database"_s + slaveExplanation());
     if (!slave->isSlave())
         return tell(SlaveFailed, u"ERROR: Cannot verify the slave status"_s + slaveExplanation());
+    constexpr int patience = 5; // somebody waits for this text, also when the master is dead
     MasterStatus master;
-    if (!attempt(u"Checking Recovery Status"_s, [&] { master = readMasterStatus(true); }))
+    if (!attempt(u"Checking Recovery Status"_s, [&] { master = readMasterStatus(true, patience); }))
         return tell(
             NoConnection,
             u"WARNING: Could not get master status from slave server. It is recommended to wait 1 "

@@ -33,6 +33,10 @@ public:
     // The other server and the role are those that the company's settings name.
     bool ReadConfiguration(const QString &host, const QString &server, int port, const QString &company);
 
+    // A backup that was restored at the master has brought its settings here, which name this server as the
+    // other one: it becomes the slave again that it is.
+    bool MendRole(const ServerLogin &administrator);
+
     bool Active() const { return m_isActive; }
     quint8 Role() const { return m_role; }
     QString Subject() const { return m_subject; } // what is being done
@@ -75,7 +79,7 @@ private:
     QString partner() const { return m_recoveryIP + u':' + QString::number(m_recoveryPort); }
     ServerLogin supervisor() const; // of this server
     ServerLogin follower() const;   // of the other one
-    MasterStatus readMasterStatus(bool ofPartner) const;
+    MasterStatus readMasterStatus(bool ofPartner, int seconds = ServerConnection::patience) const;
     static Settings settingsOf(ServerConnection &server);
     bool namesPartner(const Settings &settings) const;
     bool isMaster(const Settings &ofPartner) const;

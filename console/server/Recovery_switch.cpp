@@ -409,6 +409,28 @@ void Recovery::follow(ServerConnection &server) {
         slave->text("Master_Log_File"), slave->text("Read_Master_Log_Pos"));
 }
 
+bool Recovery::MendRole(const ServerLogin &administrator) {
+    return attempt(u"Reading configuration"_s, [&] {
+        ServerConnection server(administrator, schema());
+        const Settings restored = settingsOf(server);
+        const SlaveState slave(server);
+        if (!slave.isSlave() || !saysMaster(restored))
+            return;
+        // The monitors work for the master, and the settings know only the name of this server.
+        const QString monitored =
+            server.value(u"SELECT Host FROM z9moni WHERE Host NOT IN ('',?) GROUP BY Host ORDER BY COUNT(*) "
+                         "DESC LIMIT 1"_s,
+                         {restored.value(u"RecoveryHost"_s)});
+        m_recoveryIP = slave.text("Master_Host");
+        m_recoveryPort = slave.text("Master_Port").toInt();
+        m_recoveryHost = monitored.isEmpty() ? m_recoveryIP : monitored;
+        keepFromLog(server);
+        writeConfiguration(
+            server, Slave,
+            {{ownIpKey, restored.value(u"RecoveryIP"_s)}, {ownPortKey, restored.value(u"RecoveryPort"_s)}});
+    });
+}
+
 // The directory may have come from the other server, and lead the programs back there.
 void Recovery::moveCompanies(ServerConnection &server, const Settings &settings) const {
     const QString address = settings.value(ownIpKey);

@@ -266,6 +266,13 @@ TEST_F(RecoveryTest, TheSlaveTakesThePlaceOfADeadMaster) {
         EXPECT_FALSE(document.isChanged())
             << settings::at<ui::Label>(document, "staBar").caption().toStdString();
     };
+    // A backup is restored there. The other one gets its settings, too.
+    first.plant->run(u"CREATE TABLE backup SELECT * FROM z9conf; DELETE FROM z9conf; "
+                     "INSERT INTO z9conf SELECT * FROM backup"_s);
+    EXPECT_TRUE(waitUntil(
+        [&] { return second.plant->run(u"SELECT Val FROM z9conf WHERE Var='RecoveryRole'"_s) == "0\n"_L1; }));
+    const QString directory = first.plant->directorySchema();
+    second.server.run(u"UPDATE comp SET DBPort="_s + QString::number(first.server.port()), directory);
     // It dies while it sends a long transaction, and the slave has a part of that.
     ServerConnection slave(second.administrator);
     const auto received = [&] { return SlaveState(slave).text("Read_Master_Log_Pos").toLongLong(); };
@@ -276,6 +283,8 @@ TEST_F(RecoveryTest, TheSlaveTakesThePlaceOfADeadMaster) {
     first.server.kill();
     apply(second, "optRecovery(0)", {u"Yes"_s});
     EXPECT_TRUE(terminal.recordsMore());
+    EXPECT_EQ(second.server.run(u"SELECT DBPort FROM comp"_s, directory).toInt(), second.server.port())
+        << "terminals are led there";
     EXPECT_NE(second.server.run(u"SELECT User FROM mysql.db WHERE Db='%1'"_s.arg(other)), QString())
         << "the programs of all companies work there now";
     first.server.start();
@@ -289,6 +298,16 @@ TEST_F(RecoveryTest, TheSlaveTakesThePlaceOfADeadMaster) {
         for (const QString &schema : {side->plant->companySchema(), other})
             EXPECT_EQ(side->server.run(u"SELECT Val FROM z9conf WHERE Var='RecoveryRole'"_s, schema),
                       QLatin1StringView(role));
+
+    // And back, when the dead one had sent all: it lacks nothing.
+    terminal.stop();
+    second.plant->run(u"INSERT INTO z9comv VALUES ('LAST','piece')"_s);
+    EXPECT_TRUE(waitUntil([&] { return first.plant->run(u"SELECT Val FROM z9comv"_s) == "piece\n"_L1; }));
+    second.server.kill();
+    startAsMaster(first);
+    second.server.start();
+    startAsSlave(second);
+    EXPECT_EQ(second.recovery.Hint(), QString());
 }
 
 // Once the former master is a slave, terminals leave it.
@@ -345,6 +364,11 @@ TEST_F(RecoveryTest, TheConsoleChangesNothingAtASlave) {
         willPress(u"Yes"_s);
         document.settingsPages().SaveSettings();
     };
+    document.showPage(settings::supervisor);
+    EXPECT_TRUE(status().startsWith("Database reports:"_L1)) << status().toStdString();
+    second.plant->run(u"STOP SLAVE SQL_THREAD"_s);
+    document.showPage(settings::supervisor);
+    EXPECT_TRUE(status().startsWith("ERROR: Slave server SQL is not running"_L1)) << status().toStdString();
     apply("txtMaxWait", u"3"_s);
     EXPECT_TRUE(status().contains(u"This server is the slave"_s)) << status().toStdString();
     document.settingsPages().LoadCentralSettings();

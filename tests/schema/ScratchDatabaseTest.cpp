@@ -51,6 +51,8 @@ TEST_F(ScratchDatabaseTest, DatabasesOfEarlierVersionsAreBroughtUpToDate) {
                    "DROP TABLE z9erpl; ALTER TABLE z9spca DROP KEY IX4; ALTER TABLE `%1`.comp MODIFY DBPort "
                    "int unsigned NOT NULL DEFAULT 0;"
                    "INSERT INTO z9mach (Id) VALUES ('M1');"
+                   "CREATE OR REPLACE DEFINER=gone@localhost TRIGGER z9caut_insert AFTER INSERT ON z9caut "
+                   "FOR EACH ROW DELETE FROM z9caut_a;"
                    "INSERT INTO z9lang (Id,Type,en,de) VALUES ('ForceToUpdate',36,'',''),"
                    "('chkPropagateRes',0,'Propagate to scrap and rework','Eigenes'),"
                    "('8',0,'NO ACCESS. Please check the user and the password.','')"_s.arg(
@@ -63,6 +65,9 @@ TEST_F(ScratchDatabaseTest, DatabasesOfEarlierVersionsAreBroughtUpToDate) {
         EXPECT_EQ(structure(), present);
     }
     EXPECT_EQ(database().run(u"SELECT Id FROM z9mach"_s), u"M1\n"_s);
+    EXPECT_EQ(database().run(u"INSERT INTO z9caut (Id) VALUES ('M1-A'); SELECT Id FROM z9caut_a"_s),
+              u"M1-A\n"_s)
+        << "who had made the trigger is no more, as after a restore on another server";
     const QString texts = database().run(u"SELECT en,de FROM z9lang WHERE Id='chkPropagateRes'"_s);
     EXPECT_FALSE(texts.startsWith(u"Propagate to scrap and rework"_s));
     EXPECT_TRUE(texts.endsWith(u"\tEigenes\n"_s));
