@@ -35,6 +35,8 @@ public:
     int install(const Service &service, const QString & /*password*/) override {
         if (service.name.isEmpty())
             return InvalidName;
+        if (!QFileInfo(service.program).isFile())
+            return NoProgram;
         const QString file = fileOf(service.name);
         if (QFile::exists(file))
             return AlreadyInstalled;

@@ -19,8 +19,7 @@ constexpr int otherComputer = 1722;
 // The first ones are the halves of this program.
 QStringList names() {
     const QString company = u'_' + program().company.CurrentCompanyId;
-    return {u"tarskZ9_Central"_s + company, u"tarskZ9_Monitor"_s + company, u"tarskZ9_WebServer"_s,
-            u"tarskZ9_Supervisor"_s + company};
+    return {u"tarskZ9_Central"_s + company, u"tarskZ9_Monitor"_s + company, u"tarskZ9_WebServer"_s};
 }
 
 void keep(const QString &name, const QString &startType) {
@@ -43,10 +42,9 @@ bool isForOther(const HttpRequest &request) {
 StationServices::StationServices(const QList<Half> &halves) : m_halves(halves) {
     const QStringList all = names();
     for (const QString &name : all) {
-        const bool isSupervisor = name == all.last(); // there is no program for it yet
         const bool isElsewhere = all.indexOf(name) <= Monitor && !has(Half(all.indexOf(name)));
         const QString stored = registry::read(registry::Root::Machine, settingsKey, name);
-        if (isElsewhere || (stored.isEmpty() ? isSupervisor : stored == notInstalled))
+        if (isElsewhere || stored == notInstalled)
             continue;
         const bool isAutomatic = stored.toInt() != int(StartType::OnDemand);
         m_services.installed.insert(
@@ -94,6 +92,8 @@ QString StationServices::command(const HttpRequest &request) {
 
 void StationServices::install(const QString &name, StartType startType) {
     const qsizetype place = names().indexOf(name);
+    if (name.startsWith("tarskZ9_Supervisor"_L1)) // who installs it believes that somebody watches
+        throw RunTimeError(services::NoProgram, u"This server has no program that supervises it"_s);
     if (place < 0 || (place <= Monitor && !has(Half(place))))
         throw RunTimeError(RunTimeError::InvalidArgument, u"service unknown"_s);
     require(m_services.install({.name = name, .startType = startType}, {}), u"It is installed already"_s);

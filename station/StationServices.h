@@ -1,6 +1,6 @@
 // The services of the server, as the console sees and commands them. Central station and machine monitor are
-// halves of this program and are switched on and off; web server and supervisor are only noted down. Which
-// are installed, and start by themselves, stands in the machine's settings.
+// halves of this program and are switched on and off; the web server is only noted down. Which are installed,
+// and start by themselves, stands in the machine's settings.
 #pragma once
 #include "platform/services.h"
 #include "station/HttpServer.h"

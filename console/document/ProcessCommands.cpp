@@ -137,8 +137,15 @@ void ProcessCommands::UpdCache() {
              u"Update status requests for %1 sent"_s.arg(process->device));
 }
 
+static bool isSure(const QString &consequence) {
+    return ui::messageBox(consequence + u" Are you sure?"_s,
+                          ui::YesNoButtons + ui::QuestionIcon + ui::SecondIsDefault) == ui::AnswerYes;
+}
+
 void ProcessCommands::AppExit() {
-    if (const auto process = m_document.part<ActivityPage>().selectedProcess())
+    const auto process = m_document.part<ActivityPage>().selectedProcess();
+    if (process &&
+        isSure(u"The program of %1 will end, also while somebody works with it."_s.arg(process->device)))
         send(u"[EA]"_s, process->device,
              u"Application termination request to %1 sent"_s.arg(process->device));
 }
@@ -162,7 +169,8 @@ void ProcessCommands::ReqEnd() {
 
 void ProcessCommands::SyncReset() {
     const auto process = m_document.part<ActivityPage>().selectedProcess();
-    if (!process)
+    if (!process || !isSure(u"%1 will never get the changes that wait for it, and needs its copies anew then "
+                            "(\"Request cache update\")."_s.arg(process->device)))
         return;
     if (edb().execute(u"DELETE FROM z9sybu WHERE `To`=?"_s, {process->device}) < 0)
         throw RunTimeError(edb().writeError().number, edb().writeError().text);

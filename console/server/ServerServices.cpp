@@ -76,6 +76,7 @@ ServiceAnswer ServerServices::state(ServiceNumber service) const {
 ServiceAnswer ServerServices::install(ServiceNumber service, bool startsWithSystem) const {
     const int startType =
         startsWithSystem ? NTServiceControl::AutomaticStart : NTServiceControl::StartOnDemand;
+    ServiceAnswer refusal;
     if (m_session.usesApi()) {
         const ServerAnswer answer =
             m_session.post(resource, {{u"action"_s, u"0"_s},
@@ -88,13 +89,15 @@ ServiceAnswer ServerServices::install(ServiceNumber service, bool startsWithSyst
                                       {u"startType"_s, QString::number(startType)}});
         if (answer.isDone())
             return {};
+        refusal = refused(answer);
         if (!m_session.apiIsHere())
-            return refused(answer);
+            return refusal;
     }
     QString account = m_access.user;
-    return {NTServiceControl::ServiceInstall(m_access.computer, account, m_access.password, nameOf(service),
-                                             displayNameOf(service), commandLineHere(service, m_session),
-                                             startType)};
+    const int code = NTServiceControl::ServiceInstall(m_access.computer, account, m_access.password,
+                                                      nameOf(service), displayNameOf(service),
+                                                      commandLineHere(service, m_session), startType);
+    return code != 0 && !refusal.isKnown() ? refusal : ServiceAnswer{code}; // the server knows more
 }
 
 ServiceAnswer ServerServices::uninstall(ServiceNumber service) const {

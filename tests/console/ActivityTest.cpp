@@ -179,6 +179,10 @@ TEST_F(ActivityTest, SendsRequestsToDevices) {
     chooseOver(u"T'1"_s, u"Request cache update"_s);
     chooseOver(u"CENTRAL"_s, u"Request update status"_s);
     chooseOver(u"T2"_s, u"Request update version"_s);
+    willPress(u"No"_s);
+    chooseOver(u"T2"_s, u"Request app. Exit"_s);
+    EXPECT_EQ(status(), u"Application update version request to T2 sent"_s);
+    willPress(u"Yes"_s);
     chooseOver(u"T2"_s, u"Request app. Exit"_s);
     EXPECT_EQ(status(), u"Application termination request to T2 sent"_s);
     EXPECT_EQ(requests(), u"CENTRAL T'1 [RU]|20240215080000|20240217080000|60 0 1\n"
@@ -186,6 +190,7 @@ TEST_F(ActivityTest, SendsRequestsToDevices) {
                           "CENTRAL T2 [UV] 0 1\n"
                           "CENTRAL T2 [EA] 0 1"_s);
     database().run(u"RENAME TABLE z9msgs TO away"_s);
+    willPress(u"Yes"_s);
     chooseOver(u"T2"_s, u"Request app. Exit"_s);
     EXPECT_TRUE(status().startsWith(u"1146-"_s)) << status().toStdString();
     database().run(u"RENAME TABLE away TO z9msgs"_s);
@@ -196,6 +201,10 @@ TEST_F(ActivityTest, EndsAProcessOfItsComputerOnly) {
     EXPECT_EQ(status(), u"Termination requested for pid 9."_s);
     EXPECT_EQ(database().run(u"SELECT Name,Host FROM z9stat WHERE ReqEnd=1"_s), u"CALCOEE\tOTHER\n"_s);
     database().run(u"INSERT INTO z9sybu (`To`) VALUES ('T''1'),('T''1'),('T2')"_s);
+    willPress(u"No"_s);
+    chooseOver(u"T'1"_s, u"Remove pending Sync"_s);
+    EXPECT_EQ(database().run(u"SELECT COUNT(*) FROM z9sybu"_s), u"3\n"_s);
+    willPress(u"Yes"_s);
     chooseOver(u"T'1"_s, u"Remove pending Sync"_s);
     EXPECT_EQ(status(), u"Pending syncronization requests deleted for T'1."_s);
     EXPECT_EQ(database().run(u"SELECT `To` FROM z9sybu"_s), u"T2\n"_s);

@@ -242,9 +242,11 @@ TEST_F(ServiceCardsTest, TheHalvesOfTheStationAreSwitched) {
     EXPECT_EQ(card(document, CentralService), u"Started, Stop Service, (Uninstall)"_s);
     EXPECT_FALSE(TerminalWire(other, u"T01"_s).greeting.isEmpty());
 
+    memory->refusal = services::NoProgram; // nor on this computer
     press(document, "cmdSrvInstall", SupervisorService);
-    press(document, "cmdSrvStart", SupervisorService);
-    EXPECT_EQ(card(document, SupervisorService), u"Started, Stop Service, (Uninstall)"_s);
+    EXPECT_EQ(status(document), u"Error handling service remotely (API): 2-This server has no program that "
+                                "supervises it"_s);
+    EXPECT_EQ(card(document, SupervisorService), u"Not installed, (Start), Install"_s);
 
     const auto command = [&](const QString &service, const QString &action) {
         return session->post(u"console/ServiceHandler"_s,
@@ -265,5 +267,4 @@ TEST_F(ServiceCardsTest, TheHalvesOfTheStationAreSwitched) {
     document.RefreshActivity();
     EXPECT_EQ(card(document, CentralService), u"Started, Stop Service, (Uninstall)"_s);
     EXPECT_EQ(card(document, MonitorService), u"Not installed, (Start Service), Install"_s);
-    EXPECT_EQ(card(document, SupervisorService), u"Started, Stop Service, (Uninstall)"_s);
 }

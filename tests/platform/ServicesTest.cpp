@@ -107,7 +107,12 @@ TEST_F(ServicesTest, ProcessesOfOurOwnOutliveTheManager) {
 
 TEST_F(ServicesTest, WhatCannotStartSaysWhy) {
     const auto manager = services::ownProcesses(m_folder.filePath(u"services"_s));
-    manager->install({.name = u"A"_s, .program = u"/none/central"_s, .account = u"LocalSystem"_s}, {});
+    const QString program = m_folder.filePath(u"central"_s);
+    const services::Service central{.name = u"A"_s, .program = program, .account = u"LocalSystem"_s};
+    EXPECT_EQ(manager->install(central, {}), 2);
+    writeTool(u"central"_s, {});
+    EXPECT_EQ(manager->install(central, {}), 0);
+    QFile::remove(program);
     EXPECT_EQ(manager->start(u"A"_s), 2);
     manager->install({.name = u"B"_s, .program = u"/bin/sleep"_s, .account = u".\\somebody"_s}, u"x"_s);
     EXPECT_EQ(manager->start(u"B"_s), 1069);
