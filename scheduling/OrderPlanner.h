@@ -18,6 +18,7 @@ public:
     virtual ~OrderPlanner() = default;
 
     virtual bool CheckIfOrderIdExistsInTable(const QString &orderId) const = 0;
+    virtual QList<orderHistory::Correction> waitingCorrections() const = 0;
     // False: the planner left the questions for its fields, or they could not be stored.
     virtual bool InsertNew(const PlannedOrder &order) = 0;
     virtual void replaceOrder(const PlannedOrder &order) = 0; // one that it shows

@@ -74,6 +74,15 @@ QList<sche> PendingChanges::orders() const {
     return orders;
 }
 
+QList<orderHistory::Correction> PendingChanges::corrections(qsizetype from) const {
+    QList<orderHistory::Correction> waiting;
+    for (const Waiting &one : m_orders.sliced(from)) {
+        if (one.correctsHistory())
+            waiting << orderHistory::Correction{*one.shown, one.order};
+    }
+    return waiting;
+}
+
 void PendingChanges::noteRoom(const QStringList &orders, const QStringList &machines,
                               const QList<sche> &known) {
     for (const QString &machine : machines)

@@ -3,8 +3,8 @@
 // write.
 #pragma once
 #include "data/order/Scsc.h"
+#include "data/order/orderHistory.h"
 #include "data/order/plannedCrews.h"
-#include "data/order/sche.h"
 
 #include <functional>
 
@@ -44,6 +44,8 @@ public:
     const sche *order(const QString &id) const;
     OrderBelongings belongingsOf(const QString &id) const;
     QList<sche> orders() const;
+    // Of when orders worked, from one of them on.
+    QList<orderHistory::Correction> corrections(qsizetype from = 0) const;
     // The program has found room for these. Whoever else plans there before they are written, isn't among the
     // known ones of these machines: the planner is asked.
     void noteRoom(const QStringList &orders, const QStringList &machines, const QList<sche> &known);
@@ -89,6 +91,9 @@ private:
         bool withQuantity = false;
         OrderBelongings belongings = {};
         QString storedAt = {}; // MachDate of the inputs and outputs of a new one
+        bool correctsHistory() const {
+            return shown && (order.Started != shown->Started || order.Ended != shown->Ended);
+        }
     };
     enum class Outcome { Written, Refused, Failed };
 
@@ -102,6 +107,7 @@ private:
     static bool mayStand(const sche &order, const sche &other);
     bool keepsRooms();
     Outcome writeBeside(Waiting &waiting, const sche &other);
+    static void dropBelongings(Waiting &waiting);
     Outcome insert(Waiting &waiting);
     Outcome update(Waiting &waiting);
     Outcome updateOverOthers(Waiting &waiting, const sche &stored);

@@ -12,6 +12,7 @@
 #include "data/order/RouteStep.h"
 #include "data/order/Scst.h"
 #include "data/order/linkedRecords.h"
+#include "data/order/orderHistory.h"
 #include "data/people/Pers.h"
 #include "data/record/Tstu.h"
 #include "data/record/erpLedger.h"
@@ -440,21 +441,33 @@ PendingChanges::Outcome PendingChanges::insert(Waiting &waiting) {
     return Outcome::Written;
 }
 
+void PendingChanges::dropBelongings(Waiting &waiting) {
+    const QStringList owners = std::exchange(waiting.belongings, {}).owners();
+    if (!owners.isEmpty())
+        modMain::DeleteLinkedRecords(owners.join(u','));
+}
+
 // Somebody else has changed the same meanwhile. What was written becomes the order that was waiting.
 PendingChanges::Outcome PendingChanges::updateOverOthers(Waiting &waiting, const sche &stored) {
     if (stored.Status == Scst::Working && waiting.shown->Status != Scst::Working) {
         // What runs stays where and as it is; the rest of the change counts.
         VarnekLan::showFilledMessage(u"OrderRunsMeanwhile"_s, lastChangeOf(stored, true));
         m_isOverruled = true;
+        const QString product = waiting.order.Id_Prod;
         orderChanges::leaveToTheMachine(stored, *waiting.shown, waiting.order);
+        if (waiting.order.Id_Prod != product)
+            dropBelongings(waiting);
         if (!waiting.belongings.isEmpty() ||
             !orderChanges::columns(*waiting.shown, waiting.order, waiting.withQuantity).isEmpty())
             return update(waiting);
         waiting.order = stored;
         return Outcome::Written;
     }
-    if (!mayOverwrite(stored))
-        return Outcome::Refused;
+    if (!mayOverwrite(stored)) {
+        dropBelongings(waiting);
+        waiting.order = stored;
+        return Outcome::Written;
+    }
     // Now the planner knows, and overwrites no more than that.
     if (waiting.shown->Status < Scst::Working && stored.Status > Scst::Working) {
         const bool goesOn = stored.Status == Scst::Paused; // then another machine may make the rest
@@ -506,13 +519,24 @@ PendingChanges::Outcome PendingChanges::update(Waiting &waiting) {
                 plannedCrews::move(m_crews.value(order.Id.toUpper()), before, order)) &&
                writeBelongings(order, waiting.belongings, before.Target, error);
     };
-    if (!runInTransaction(writeAll, &error)) {
+    std::optional<orderHistory::Overlap> atWork;
+    const auto steps = [&] {
+        return waiting.correctsHistory() ? orderHistory::correct(waiting.order.Id, writeAll, atWork,
+                                                                 corrections(placeOf(waiting.order.Id) + 1))
+                                         : writeAll();
+    };
+    if (!runInTransaction(steps, &error)) {
         if (other)
             return writeBeside(waiting, *other);
+        if (atWork) {
+            VarnekLan::ShowMessage(u"3"_s, waiting.order.OrderId,
+                                   VarnekLan::GetMessageText(u"StartTimeHadOtherOrder"_s, atWork->orderId));
+            return Outcome::Refused;
+        }
         if (isGone) {
             VarnekLan::ShowMessage(u"OrderGone"_s, waiting.order.OrderId);
             m_isOverruled = true;
-            modMain::DeleteLinkedRecords(waiting.belongings.owners().join(u','));
+            dropBelongings(waiting);
             return Outcome::Written;
         }
         if (!isContradicted) {

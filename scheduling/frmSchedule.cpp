@@ -230,7 +230,7 @@ void frmSchedule::connectCommands() {
     command(cmdReschedule, [this] { PlanAutomatically(); });
     connect(cmdStopAutoSche, &ui::Widget::clicked, this, [this] { m_stops = true; });
     command(cmdRelease, [this] { release(); });
-    command(cmdApply, [this] { ApplyPendingChanges(DropsDeclined); });
+    command(cmdApply, [this] { writeChanges(); });
     command(cmdCancel, [this] { leave(); });
     command(cmdURL, [this] {
         const sche &order = m_orders.order(m_orders.singleMarkedRow());

@@ -34,6 +34,7 @@ public:
 
     // --- What the order dialog hands over (frmSchedule_orders.cpp)
     bool CheckIfOrderIdExistsInTable(const QString &orderId) const override;
+    QList<orderHistory::Correction> waitingCorrections() const override { return m_pending.corrections(); }
     bool InsertNew(const PlannedOrder &order) override;
     void replaceOrder(const PlannedOrder &order) override;
     void ordersEntered() override;
@@ -92,7 +93,8 @@ private:
 
     // --- Writing (frmSchedule_apply.cpp)
     enum Force { MayDecline, DropsDeclined };
-    bool ApplyPendingChanges(Force force); // false: the planner stays
+    bool ApplyPendingChanges(Force force); // asks first; false: the planner stays
+    bool writeChanges();                   // false: something is left
     void readOrdersAgain();
     void discardChanges();
     void release();

@@ -7,6 +7,7 @@
 #include "core/ui/typedValues.h"
 #include "data/order/Prod.h"
 #include "data/order/Scst.h"
+#include "data/record/activeProduction.h"
 #include "platform/regional.h"
 #include "scheduling/frmScheduleEdit.h"
 
@@ -161,7 +162,17 @@ private:
     }
 
     bool product() {
-        return (!f.txtProduct->text().isEmpty() && f.m_isProductKnown) || refuse(f.txtProduct, u"NOTEMPTY"_s);
+        if (f.txtProduct->text().isEmpty() || !f.m_isProductKnown)
+            return refuse(f.txtProduct, u"NOTEMPTY"_s);
+        return !isMadeAsAnother() || refuse(f.txtProduct, u"WODontChangeProduct"_s);
+    }
+    // The machine would go on with the former one. Whoever names what it makes corrects the order.
+    bool isMadeAsAnother() const {
+        const auto isOther = [&](const QString &product) {
+            return product.compare(f.txtProduct->text(), Qt::CaseInsensitive) != 0;
+        };
+        return f.m_mode == Change && f.m_order.Status == Scst::Working && isOther(f.m_order.Id_Prod) &&
+               isOther(modMain::GetMachineActiveProduction(f.m_machine, GetNowStamp()).Id_Prod);
     }
 
     bool numbers() {

@@ -11,7 +11,6 @@
 #include "data/machine/Tius.h"
 #include "data/machine/productStandards.h"
 #include "data/order/Scst.h"
-#include "data/order/orderOfPieces.h"
 #include "data/record/presentStamp.h"
 #include "data/record/timeUsageAt.h"
 #include "platform/regional.h"
@@ -241,29 +240,22 @@ bool frmScheduleEdit::mayHaveWorked(const sche &order) const {
         requireAnswer();
     const bool startMoves = !order.Started.isEmpty() && order.Started != stored.Started;
     const bool endMoves = !order.Ended.isEmpty() && order.Ended != stored.Ended;
-    const QList<Scst> periods = record::load<Scst>(
-        {.table = u"Scst"_s, .where = u"Id2="_s + sqlText(m_id), .orderBy = u"Created,Id"_s});
-    requireAnswer();
+    const QList<Scst> periods = orderHistory::periodsOf(m_id);
     const auto placeOf = [&](const QString &stamp) {
         return std::ranges::find(periods, stamp, &Scst::Created) - periods.begin();
     };
-    const auto first = placeOf(stored.Started), last = placeOf(stored.Ended);
+    const auto first = placeOf(stored.Started);
     // What follows may move along.
     if (startMoves && first + 1 < periods.size() &&
-        order.Started >= (endMoves && first + 1 == last ? order.Ended : periods[first + 1].Created)) {
+        order.Started >=
+            (endMoves && first + 1 == placeOf(stored.Ended) ? order.Ended : periods[first + 1].Created)) {
         VarnekLan::ShowMessage(u"OrderPeriodOverlap_01"_s);
         return false;
     }
-    std::optional<orderOfPieces::Overlap> other;
-    if (startMoves && first < periods.size())
-        other = orderOfPieces::startedApart(periods, first, order.Started);
-    else if (startMoves)
-        other =
-            orderOfPieces::startedApart(periods, m_machine, order.Started,
-                                        order.Ended.isEmpty() ? VarnekUtiCommon::GetNowStamp() : order.Ended);
-    if (!other && endMoves && last < periods.size())
-        other = orderOfPieces::startedApart(periods, last, order.Ended);
-    if (other) {
+    QList<orderHistory::Correction> others = m_planner->waitingCorrections();
+    others.removeIf([&](const orderHistory::Correction &other) { return other.order.Id == m_id; });
+    if (const auto other =
+            orderHistory::otherAtWork(periods, orderHistory::corrected(periods, {stored, order}), others)) {
         VarnekLan::ShowMessage(u"StartTimeHadOtherOrder"_s, other->orderId);
         return false;
     }

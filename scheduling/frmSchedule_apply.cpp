@@ -30,6 +30,10 @@ bool frmSchedule::ApplyPendingChanges(Force force) {
             discardChanges();
         return force == DropsDeclined;
     }
+    return writeChanges();
+}
+
+bool frmSchedule::writeChanges() {
     const ui::WaitCursor wait(this);
     const bool changesPlant = m_pending.changesPlant();
     bool isComplete = false;

@@ -8,11 +8,10 @@
 #include "core/system/ProgramState.h"
 #include "core/ui/grids.h"
 #include "data/machine/Mach.h"
-#include "data/order/orderOfPieces.h"
+#include "data/order/orderHistory.h"
 #include "data/order/orderStatus.h"
 #include "data/people/Pers.h"
 #include "data/people/rights.h"
-#include "data/record/Tstu.h"
 #include "data/record/erpLedger.h"
 #include "data/record/orderQuantities.h"
 #include "data/recordTexts.h"
@@ -34,7 +33,7 @@ void tellNotUpdated(const QString &what, const QString &error) {
                                (reason.isEmpty() ? QString() : u" (error: "_s + reason + u')'));
 }
 
-void tellOverlap(const orderOfPieces::Overlap &other) {
+void tellOverlap(const orderHistory::Overlap &other) {
     VarnekLan::ShowMessage(u"OrderPeriodOverlap_04"_s, modMain::DateWithMidnight(other.since), other.orderId);
 }
 
@@ -277,17 +276,12 @@ bool frmViewSchedule::InsertPeriod() {
                 .Created = start,
                 .DueDate = before.DueDate};
     QString error;
-    std::optional<orderOfPieces::Overlap> other;
-    const auto steps = [&] {
-        Tstu::HoldTimeLine(after.Id_Mach); // no other order starts there meanwhile
-        if (!holdPeriods(error))
-            return false;
-        if (status == Scst::Working)
-            other = orderOfPieces::startedApart(periods, after.Id_Mach, start, after.Created);
-        return !other && period.Insert(&error) &&
+    std::optional<orderHistory::Overlap> other;
+    const auto write = [&] {
+        return holdPeriods(error) && period.Insert(&error) &&
                orderQuantities::countLater(m_periods->order.OrderId, after.Id_Mach, start, after.Created);
     };
-    if (!runInTransaction(steps, &error)) {
+    if (!runInTransaction([&] { return orderHistory::correct(after.Id2, write, other); }, &error)) {
         if (other) {
             tellOverlap(*other);
             return false;
@@ -334,19 +328,14 @@ bool frmViewSchedule::mayStartAt(int selected, const QString &start) const {
 }
 
 bool frmViewSchedule::writeStart(int selected, const QString &start) {
-    const QList<Scst> periods = m_periods->periods;
-    const Scst &period = periods[selected];
+    const Scst period = m_periods->periods[selected];
     QString error;
-    std::optional<orderOfPieces::Overlap> other;
-    const auto steps = [&] {
-        Tstu::HoldTimeLine(period.Id_Mach); // no other order starts there meanwhile
-        if (!holdPeriods(error))
-            return false;
-        other = orderOfPieces::startedApart(periods, selected, start);
-        return !other && moveStart(period, m_periods->order, start, error) &&
+    std::optional<orderHistory::Overlap> other;
+    const auto write = [&] {
+        return holdPeriods(error) && moveStart(period, m_periods->order, start, error) &&
                orderQuantities::countLater(m_periods->order.OrderId, period.Id_Mach, period.Created, start);
     };
-    if (runInTransaction(steps, &error))
+    if (runInTransaction([&] { return orderHistory::correct(period.Id2, write, other); }, &error))
         return true;
     if (other) {
         tellOverlap(*other);
@@ -401,14 +390,6 @@ void frmViewSchedule::repairPeriod(const Scst &period, const QString &end) {
     const QString when = modMain::DateWithMidnight(period.IDateTime);
     bool booksBefore = has(ProducedBefore) && isYes(u"scst_integrity_00"_s, when, order.OrderId);
     bool movesStart = has(StartedElsewhen) && isYes(u"scst_integrity_01"_s, order.OrderId, when);
-    if (booksBefore || movesStart) {
-        const QList<Scst> &periods = m_periods->periods;
-        const auto moved = std::ranges::find(periods, period.Id, &Scst::Id) - periods.begin();
-        if (const auto other = orderOfPieces::startedApart(periods, moved, period.IDateTime)) {
-            VarnekLan::ShowMessage(u"StartTimeHadOtherOrder"_s, other->orderId);
-            booksBefore = movesStart = false;
-        }
-    }
     const bool cancels = has(ForeignProduction) && isYes(u"scst_integrity_02"_s, order.OrderId);
     const bool books = (has(NotReassigned) && isYes(u"scst_integrity_03"_s, order.OrderId)) || cancels;
     if (!booksBefore && !movesStart && !books)
@@ -425,24 +406,34 @@ void frmViewSchedule::repairPeriod(const Scst &period, const QString &end) {
             failed = what;
         return isDone;
     };
-    const bool isDone = runInTransaction(
-        [&] {
-            const QString now = GetNowStamp();
-            const QStringList message{
-                u"[SU]"_s,           period.Id_Mach, order.Id, QString::number(order.Status),
-                program().person.Id, u"1"_s,         now};
-            return step(holdPeriods(error), u"Schedule Status"_s) &&
-                   (!booksBefore || step(bookToOrder(before, error), u"Results"_s)) &&
-                   (!(booksBefore || movesStart) ||
-                    step(Scst::AdvanceStarting(period.Id, order.Id, period.IDateTime, order.Started, error) &&
-                             moveStart(period, order, period.IDateTime, error) &&
-                             orderQuantities::countLater(order.OrderId, period.Id_Mach, period.Created,
-                                                         period.IDateTime),
-                         u"Started date"_s)) &&
-                   (!books || step(bookToOrder(whole, error), u"Results"_s)) &&
-                   VarnekCom::SendToCentral(now, message.join(u'|'));
-        },
-        &error);
+    const auto write = [&] {
+        const QString now = GetNowStamp();
+        const QStringList message{
+            u"[SU]"_s,           period.Id_Mach, order.Id, QString::number(order.Status),
+            program().person.Id, u"1"_s,         now};
+        return step(holdPeriods(error), u"Schedule Status"_s) &&
+               (!booksBefore || step(bookToOrder(before, error), u"Results"_s)) &&
+               (!(booksBefore || movesStart) ||
+                step(Scst::AdvanceStarting(period.Id, order.Id, period.IDateTime, order.Started, error) &&
+                         moveStart(period, order, period.IDateTime, error) &&
+                         orderQuantities::countLater(order.OrderId, period.Id_Mach, period.Created,
+                                                     period.IDateTime),
+                     u"Started date"_s)) &&
+               (!books || step(bookToOrder(whole, error), u"Results"_s)) &&
+               VarnekCom::SendToCentral(now, message.join(u'|'));
+    };
+    std::optional<orderHistory::Overlap> other;
+    const auto repair = [&] {
+        return runInTransaction([&] { return orderHistory::correct(order.Id, write, other); }, &error);
+    };
+    bool isDone = repair();
+    if (other) { // the start stays
+        VarnekLan::ShowMessage(u"StartTimeHadOtherOrder"_s, other->orderId);
+        booksBefore = movesStart = false;
+        if (!books)
+            return;
+        isDone = repair();
+    }
     if (!isDone) {
         tellNotUpdated(failed.isEmpty() ? u"Schedule Status"_s : failed, error);
         return;

@@ -1,6 +1,7 @@
 #include "scheduling/orderChanges.h"
 
 #include "comm/VarnekCom.h"
+#include "data/order/Scst.h"
 #include "data/order/orderEstimates.h"
 
 using namespace Qt::StringLiterals;
@@ -11,7 +12,7 @@ namespace {
 const QByteArrayList notPlanned{"Id",   "Id_Author", "Created", "Id_Mod", "Modified",
                                 "Link", "Id_Sche",   "Work",    "IFlag",  "IDateTime"};
 const QByteArrayList estimated{"Esti", "EstiDateTime"};
-const QByteArrayList ofTheMachine{"Id_Line", "CycleT", "CycleQ"};
+const QByteArrayList cycle{"CycleT", "CycleQ"};
 const QByteArrayList progress{"Status", "Started", "Ended"};
 const QByteArrayList onTheMachine = progress + QByteArrayList{"MachDate"};
 const QByteArrayList endFollowsFrom{"MachDate", "Id_Prod", "Target",       "SetupTime",
@@ -82,7 +83,9 @@ sche orderChanges::inPlaceOf(const sche &former, const sche &imported) {
 void orderChanges::leaveToTheMachine(const sche &theirs, sche &shown, sche &mine) {
     QByteArrayList left = onTheMachine + estimated;
     if (mine.Id_Mach().compare(theirs.Id_Mach(), Qt::CaseInsensitive) != 0)
-        left += ofTheMachine;
+        left += cycle + QByteArrayList{"Id_Line"};
+    if (mine.Id_Prod != theirs.Id_Prod)
+        left += cycle + QByteArrayList{"Id_Prod"};
     leave(left, theirs, shown, mine);
 }
 
@@ -95,6 +98,10 @@ bool orderChanges::contradict(const sche &shown, const sche &mine, const sche &t
     const QByteArrayList made = columns(shown, theirs, withQuantity);
     const QByteArrayList different = columns(mine, theirs, withQuantity);
     if (touches(wanted, onTheMachine) && touches(made, onTheMachine) && touches(different, onTheMachine))
+        return true;
+    // The machine has begun to make the former product.
+    if (shown.Status != Scst::Working && touches(made, progress) && wanted.contains("Id_Prod") &&
+        different.contains("Id_Prod"))
         return true;
     return std::any_of(wanted.begin(), wanted.end(), [&](const QByteArray &column) {
         return !estimated.contains(column) && made.contains(column) && different.contains(column);

@@ -14,8 +14,8 @@ QByteArrayList columns(const sche &before, const sche &after, bool withQuantity)
 sche merge(const sche &shown, const sche &mine, const sche &theirs, bool withQuantity);
 // What a file says about an order that exists; what it doesn't tell stays.
 sche inPlaceOf(const sche &former, const sche &imported);
-// Where and when it is made, its status and its end become those that the shop floor has given it, in what
-// the planner saw and wants. What belongs to another machine that the planner chose goes with that one.
+// What is made, where and when, its status and its end become those that the shop floor has given it, in what
+// the planner saw and wants. What belongs to another machine or product that the planner chose goes with it.
 void leaveToTheMachine(const sche &theirs, sche &shown, sche &mine);
 // The same for what was done so far: status, start and end.
 void leaveProgress(const sche &theirs, sche &shown, sche &mine);

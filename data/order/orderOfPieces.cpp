@@ -140,8 +140,7 @@ std::optional<Found> atWork(const QString &machine, const QString &stamp) {
     return find({machine, onlyWorking, {}, stamp}, working, lastRecord(realTime::until(machine, stamp)));
 }
 
-// Of periods in the order of their starts.
-static QList<Work> workIn(const QList<Scst> &periods) {
+QList<Work> workIn(const QList<Scst> &periods) {
     QList<Work> all;
     for (const Scst &period : periods) {
         for (Work &before : all) {
@@ -173,50 +172,15 @@ QStringList workedBetween(const QString &machine, const QString &from, const QSt
     QStringList orders;
     for (const Found &order : workingAt(machine, from))
         orders << order.Id;
-    orders << columnTexts({.table = u"Scst"_s,
-                           .fields = u"Id2"_s,
-                           .where = u"Id_Mach=%1 AND Status=%2 AND Created>%3 AND Created<%4"_s.arg(
-                               sqlText(machine), working, sqlText(from), sqlText(to))},
-                          "Id2");
+    orders << columnTexts(
+        {.table = u"Scst"_s,
+         .fields = u"Id2"_s,
+         .where = u"Id_Mach=%1 AND Status=%2 AND Created>%3"_s.arg(sqlText(machine), working, sqlText(from)) +
+                  (to.isEmpty() ? QString() : u" AND Created<"_s + sqlText(to))},
+        "Id2");
     requireAnswer();
     orders.removeDuplicates();
     return orders;
-}
-
-std::optional<Overlap> startedApart(const QList<Scst> &own, const QString &machine, const QString &from,
-                                    const QString &to) {
-    QStringList others = workedBetween(machine, from, to);
-    if (!own.isEmpty())
-        others.removeAll(own.first().Id2);
-    if (others.isEmpty())
-        return {};
-    const QList<Scst> periods = record::load<Scst>(
-        {.table = u"Scst"_s, .where = u"Id2 IN (%1)"_s.arg(sqlTextList(others)), .orderBy = u"Created,Id"_s});
-    requireAnswer();
-    const auto isDuring = [&](const Work &work, const QString &start, const QString &end) {
-        return isSame(work.Id_Mach, machine) && (end.isEmpty() || work.Created < end) &&
-               (work.stopped.isEmpty() || work.stopped > start);
-    };
-    const QList<Work> ownWork = workIn(own);
-    for (const Work &other : workIn(periods)) {
-        const bool isTogether = std::any_of(ownWork.begin(), ownWork.end(), [&](const Work &work) {
-            return isSame(work.Id_Mach, machine) && isDuring(other, work.Created, work.stopped);
-        });
-        if (!isDuring(other, from, to) || isTogether)
-            continue;
-        sche order;
-        order.GetRecordById(other.Id2);
-        return Overlap{order.OrderId, std::max(other.Created, from)};
-    }
-    return {};
-}
-
-std::optional<Overlap> startedApart(const QList<Scst> &own, qsizetype moved, const QString &start) {
-    const QString &former = own[moved].Created;
-    const qsizetype longer = start < former ? moved : moved - 1;
-    if (longer < 0 || own[longer].Status != Scst::Working)
-        return {};
-    return startedApart(own, own[longer].Id_Mach, std::min(start, former), std::max(start, former));
 }
 
 Found find(const Pieces &pieces) {

@@ -28,20 +28,10 @@ struct Work : Scst {
     QString countsUntil; // empty: still
 };
 QList<Work> workOn(const QString &orderId);
+QList<Work> workIn(const QList<Scst> &periods); // in the order of their starts
 
-// The orders that worked at the machine in that time, by their ids.
+// The orders that worked at the machine in that time, by their ids. Without an end: until now.
 QStringList workedBetween(const QString &machine, const QString &from, const QString &to);
-
-// What worked at the machine in that time, which an order is about to gain by a correction of its periods.
-// Those that were started together with it don't count: they work at the same time anyway.
-struct Overlap {
-    QString orderId;
-    QString since;
-};
-std::optional<Overlap> startedApart(const QList<Scst> &own, const QString &machine, const QString &from,
-                                    const QString &to);
-// The same when one of its periods begins at another moment: it becomes longer, or the one before.
-std::optional<Overlap> startedApart(const QList<Scst> &own, qsizetype moved, const QString &start);
 
 struct Pieces {
     QString machine;

@@ -93,17 +93,23 @@ TEST_F(PendingChangesTest, LeavesWhatOthersHaveChanged) {
     comment(u"again mine"_s);
     database().run(u"UPDATE z9sche SET Comment='theirs',Ref='R' WHERE Id='O1'"_s);
     messages.answers = {VarnekLan::No, VarnekLan::Yes};
-    EXPECT_FALSE(pending.apply());
+    EXPECT_TRUE(pending.apply());
+    EXPECT_TRUE(pending.takeOverruled());
+    EXPECT_TRUE(pending.isEmpty()) << "nobody is asked again";
     EXPECT_EQ(read(u"O1"_s).Comment, u"theirs"_s);
+    comment(u"again mine"_s);
     EXPECT_TRUE(pending.apply());
     EXPECT_EQ(read(u"O1"_s).Comment, u"again mine"_s);
     EXPECT_EQ(read(u"O1"_s).Ref, u"R"_s);
 
-    // An order that runs meanwhile is neither moved nor deleted, one that is gone does not come back.
+    // An order that runs meanwhile is neither moved, deleted nor made as another product, one that is gone
+    // does not come back.
     sche moved = first = read(u"O1"_s);
+    moved.Id_Prod = u"P2"_s;
+    moved.CycleT = 5; // of that product
+    database().run(u"INSERT INTO z9tsio (Id,Id2) VALUES ('T1','O1'),('T2','NEW')"_s);
+    pending.changeOrder(first, moved, false, OrderBelongings{.fields = {}, .materials = u"NEW"_s});
     moved.MachDate = u"M1020240505080000"_s;
-    moved.CycleT = 5; // of that machine
-    pending.changeOrder(first, moved);
     moved.Comment = u"soon"_s;
     pending.changeOrder(first, moved);
     database().run(u"UPDATE z9sche SET Status=2 WHERE Id='O1'"_s);
@@ -112,7 +118,9 @@ TEST_F(PendingChangesTest, LeavesWhatOthersHaveChanged) {
     EXPECT_TRUE(pending.apply());
     EXPECT_TRUE(pending.takeOverruled());
     EXPECT_EQ(read(u"O1"_s).MachDate + read(u"O1"_s).Comment, first.MachDate + u"soon"_s);
+    EXPECT_EQ(read(u"O1"_s).Id_Prod, u"P1"_s);
     EXPECT_EQ(read(u"O1"_s).CycleT, first.CycleT);
+    EXPECT_EQ(database().run(u"SELECT Id FROM z9tsio"_s), u"T1\n"_s);
     pending.deleteOrder(u"O1"_s);
     EXPECT_TRUE(pending.apply());
     EXPECT_EQ(count(u"z9sche"_s), u"1"_s);
@@ -174,6 +182,14 @@ TEST_F(PendingChangesTest, WhatHasBegunMeanwhileIsNotSetBack) {
     EXPECT_EQ(database().run(u"SELECT Status,Started,QT,Target,Esti FROM z9sche WHERE Id='O2'"_s),
               u"3\t20240502080000\t30\t200\t4000\n"_s);
     EXPECT_TRUE(pending.takeOverruled());
+    const sche scheduled = add(u"O3"_s, u"M120990502080000"_s, u"C-10"_s, Scst::Scheduled);
+    sche other = scheduled;
+    other.Id_Prod = u"P2"_s;
+    pending.changeOrder(scheduled, other);
+    database().run(u"UPDATE z9sche SET Status=2,Started='20240503080000' WHERE Id='O3'"_s);
+    ASSERT_TRUE(pending.apply());
+    EXPECT_EQ(read(u"O3"_s).Id_Prod, u"P1"_s) << "the machine makes that";
+    EXPECT_TRUE(pending.takeOverruled());
     comment(u"alone"_s);
     ASSERT_TRUE(pending.apply());
     EXPECT_FALSE(pending.takeOverruled());
@@ -201,13 +217,39 @@ TEST_F(PendingChangesTest, WhatHasEndedMeanwhileStaysAtItsMachine) {
     }
 }
 
+// One takes over from the other at ten.
+TEST_F(PendingChangesTest, OrdersWhoseTimesAreCorrectedLeaveEachOtherTheMachine) {
+    const auto at = [](const QString &time) { return u"20240502"_s + time; };
+    enter(u"O1"_s, u"M1"_s, Scst::Paused, at(u"100000"_s));
+    database().run(u"UPDATE z9scst SET Status=2 WHERE Created='20240502080000'"_s);
+    database().run(u"UPDATE z9sche SET Ended='20240502100000' WHERE Id='O1'"_s);
+    first = read(u"O1"_s);
+    const sche second = add(u"O2"_s, u"M120240502100000"_s, u"B-10"_s, Scst::Working, at(u"100000"_s));
+    const auto correct = [&](const QString &end, const QString &start) {
+        sche ended = read(u"O1"_s), started = read(u"O2"_s);
+        ended.Ended = at(end);
+        pending.changeOrder(read(u"O1"_s), ended);
+        started.Started = at(start);
+        pending.changeOrder(read(u"O2"_s), started);
+        return pending.apply();
+    };
+    EXPECT_TRUE(correct(u"110000"_s, u"110000"_s)) << messages.texts.join(u'|').toStdString();
+    EXPECT_TRUE(correct(u"090000"_s, u"090000"_s)) << messages.texts.join(u'|').toStdString();
+    EXPECT_FALSE(correct(u"093000"_s, u"084500"_s));
+    EXPECT_EQ(messages.texts.value(0), u"The change could not be saved. A-10: At that time the machine was "
+                                       "working on order B-10."_s);
+    EXPECT_EQ(read(u"O1"_s).Ended, at(u"090000"_s));
+    ASSERT_TRUE(pending.order(u"O1"_s));
+    EXPECT_EQ(pending.order(u"O1"_s)->Ended, at(u"093000"_s)) << "it waits";
+}
+
 TEST_F(PendingChangesTest, CorrectsTheHistoryOfMovedTimes) {
     const auto statuses = [] {
         return database().run(u"SELECT Status,Created FROM z9scst WHERE Id2='O1' ORDER BY Created,Id"_s);
     };
     database().run(u"UPDATE z9scst SET Status=2"_s);
     enter(u"O1"_s, u"M1"_s, Scst::Paused, u"20240502100000"_s);
-    enter(u"O9"_s, u"M1"_s, Scst::Working, u"20240502100000"_s); // another order takes over
+    enter(u"O9"_s, u"M10"_s, Scst::Working, u"20240502100000"_s); // of another order
     database().run(u"UPDATE z9sche SET Ended='20240502100000'"_s);
     first = read(u"O1"_s);
     sche later = first;

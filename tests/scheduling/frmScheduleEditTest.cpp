@@ -15,6 +15,7 @@ namespace {
 class Screen : public OrderPlanner {
 public:
     bool CheckIfOrderIdExistsInTable(const QString &orderId) const override { return orderId == used; }
+    QList<orderHistory::Correction> waitingCorrections() const override { return corrections; }
     bool InsertNew(const PlannedOrder &order) override {
         added << order;
         return accepts;
@@ -24,6 +25,7 @@ public:
 
     QString used;
     bool accepts = true;
+    QList<orderHistory::Correction> corrections;
     QList<PlannedOrder> added;
     QList<PlannedOrder> replaced;
     int entered = 0;
@@ -298,6 +300,34 @@ TEST_F(OrderDialogTest, ACorrectedTimeLeavesOtherOrdersTheirsAndNamesLostPieces)
         EXPECT_EQ(screen.replaced.size(), 0) << time.toStdString();
         emit hand::control<TarskButton>(form, u"cmdCancel"_s).clicked();
         order.Started = u"20240502080100"_s; // a correction that still waits
+    }
+    // The other one's end is corrected, too.
+    sche other = read(u"O2"_s);
+    screen.corrections = {{other, other}};
+    screen.corrections[0].order.Started = u"20240502073000"_s;
+    for (const bool fits : {false, true}) {
+        open(frmScheduleEdit::Change, order);
+        type(u"txtStartedTime"_s, fits ? u"07:55:00"_s : u"07:45:00"_s);
+        accept();
+        EXPECT_EQ(screen.replaced.size(), int(fits));
+    }
+}
+
+// The machine would go on with the former one.
+TEST_F(OrderDialogTest, AnOrderThatWorksGetsOnlyTheProductThatTheMachineMakes) {
+    sche order = add(u"O1"_s, u"M120240502080000"_s, u"A-10"_s, Scst::Working, u"20240502080000"_s);
+    order.DueDate = u"20240503080000"_s;
+    order.CycleT = order.CycleQ = 1;
+    for (const QString &made : {u"P1"_s, u"P2"_s}) {
+        const QString recently = VarnekUtiCommon::StampAfter(VarnekUtiCommon::GetNowStamp(), -60);
+        database().run(u"DELETE FROM z9tspr;INSERT INTO z9tspr (Id,MachDate,Id_Prod,QT) VALUES "
+                       "('R','M1%1','%2',1)"_s.arg(recently, made));
+        open(frmScheduleEdit::Change, order);
+        type(u"txtProduct"_s, u"P2"_s);
+        messages.texts.clear();
+        accept();
+        EXPECT_EQ(screen.replaced.size(), int(made == u"P2"_s)) << messages.texts.join(u'|').toStdString();
+        emit hand::control<TarskButton>(form, u"cmdCancel"_s).clicked();
     }
 }
 

@@ -115,17 +115,17 @@ TEST_F(PlanTest, ShowsWhatOthersHaveMadeOfAChange) {
     database().run(u"UPDATE z9sche SET MachDate='M120240509080000' WHERE Id='O2'"_s);
     database().run(u"UPDATE z9sche SET Status=2,Comment='runs' WHERE Id='O4'"_s);
     messages.texts.clear();
-    messages.answers = {VarnekLan::Yes, VarnekLan::Yes, VarnekLan::Yes, VarnekLan::No};
+    messages.answers = {VarnekLan::Yes, VarnekLan::Yes, VarnekLan::No};
     auto &baseline = hand::control<ui::ComboBox>(form, u"cmbBaseline"_s);
     baseline.setListIndex(1); // for the next search
     press(u"cmdApply"_s);
     EXPECT_EQ(baseline.listIndex(), 1);
     EXPECT_EQ(column(sche::ColId), u"O2 O4"_s) << messages.texts.join(u'|').toStdString();
-    EXPECT_EQ(column(sche::ColPlanned), u"08/05/2024 09:00:00 04/05/2024 08:00:00"_s);
+    EXPECT_EQ(column(sche::ColPlanned), u"09/05/2024 08:00:00 04/05/2024 08:00:00"_s);
     EXPECT_EQ(grid().cellText(1, sche::ColComment), u"runs"_s);
     EXPECT_EQ(form.findChild<OrderList *>()->at(1).texts.predecessors, u"O2"_s);
     EXPECT_EQ(chart().findRow(u"O1"_s), 0);
-    EXPECT_TRUE(canApply());
+    EXPECT_FALSE(canApply());
 }
 
 // Two people change the plan at random. What one of them has applied is what the list shows afterwards, and
@@ -589,16 +589,15 @@ TEST_F(PlanTest, NobodyElseGetsTheTimeThatWasFound) {
     planAt(u"06/05/2024 08:00:00"_s);
     plan(u"O4"_s, u"M120240506081000"_s, u"D-10"_s, Scst::Scheduled, u"4"_s);
     messages.texts.clear();
-    messages.answers = {VarnekLan::Yes, VarnekLan::No};
+    messages.answers = {VarnekLan::No};
     press(u"cmdApply"_s);
-    EXPECT_EQ(messages.texts.size(), 2) << messages.texts.join(u'|').toStdString();
+    EXPECT_EQ(messages.texts.size(), 1) << messages.texts.join(u'|').toStdString();
     EXPECT_EQ(read(u"O1"_s).MachDate, u"M120240502080000"_s);
     EXPECT_EQ(column(sche::ColId), u"O1 O2 O4"_s); // as it is now
     planAt(u"06/05/2024 08:00:00"_s);
     messages.texts.clear();
-    messages.answers = {VarnekLan::Yes};
     press(u"cmdApply"_s);
-    EXPECT_EQ(messages.texts.size(), 1) << messages.texts.join(u'|').toStdString();
+    EXPECT_EQ(messages.texts.size(), 0) << messages.texts.join(u'|').toStdString();
     EXPECT_EQ(stored(u"MachDate"_s),
               u"M120240506120000 M120240506121640 M1020240502080000 M120240506081000"_s);
 
@@ -609,7 +608,7 @@ TEST_F(PlanTest, NobodyElseGetsTheTimeThatWasFound) {
     emit chart().cellEdited(chart().findRow(u"O1"_s), Gantt::ColName, u"urgent"_s);
     messages.texts.clear();
     press(u"cmdApply"_s);
-    EXPECT_EQ(messages.texts.size(), 1) << messages.texts.join(u'|').toStdString();
+    EXPECT_EQ(messages.texts.size(), 0) << messages.texts.join(u'|').toStdString();
     EXPECT_EQ(read(u"O1"_s).Comment, u"urgent"_s);
 }
 

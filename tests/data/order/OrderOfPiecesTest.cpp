@@ -1,6 +1,7 @@
 // To which order pieces belong, whatever the last record says.
 #include "data/order/orderOfPieces.h"
 #include "core/system/RunTimeError.h"
+#include "data/order/orderHistory.h"
 #include "tests/data/order/OrderPlant.h"
 
 using namespace Qt::StringLiterals;
@@ -84,16 +85,20 @@ TEST_F(OrderOfPiecesTest, TellWhatIsInspected) {
     record(u"083000"_s, u"A"_s);
     const QString moment = u"20240105090000"_s;
     EXPECT_EQ(ofMachine(u"M1"_s, moment).OrderId + atWork(u"M1"_s, moment)->OrderId, u"AA"_s);
-    // When A began earlier, or lasted longer, only those that weren't started with it would be in the way.
-    const QList<Scst> own = record::load<Scst>({.table = u"Scst"_s, .where = u"Id2='SA'"_s});
-    const auto other = [&](const QString &from, const QString &to) {
-        const auto work = startedApart(own, u"M1"_s, u"20240105"_s + from, u"20240105"_s + to);
+    // When A had begun earlier, only those that weren't started with it would be in the way.
+    const QList<Scst> own = orderHistory::periodsOf(u"SA"_s);
+    const auto other = [&](const QString &start) {
+        sche former, order;
+        former.Id = order.Id = u"SA"_s;
+        former.Started = u"20240105080000"_s;
+        order.Started = u"20240105"_s + start;
+        const auto work = orderHistory::otherAtWork(own, orderHistory::corrected(own, {former, order}));
         return work ? work->orderId : QString();
     };
-    EXPECT_EQ(other(u"075930"_s, u"080000"_s), u""_s);
-    EXPECT_EQ(other(u"050000"_s, u"080000"_s), u"B"_s);
-    EXPECT_EQ(other(u"075800"_s, u"080000"_s), u"B"_s);
-    EXPECT_EQ(other(u"090000"_s, u"100000"_s), u""_s);
+    EXPECT_EQ(other(u"075930"_s), u""_s);
+    EXPECT_EQ(other(u"050000"_s), u"B"_s);
+    EXPECT_EQ(other(u"075800"_s), u"B"_s);
+    EXPECT_EQ(other(u"090000"_s), u""_s);
 }
 
 TEST_F(OrderOfPiecesTest, TakeTheRightPart) {
