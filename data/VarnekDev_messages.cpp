@@ -172,8 +172,10 @@ bool sendChecksums(const Received &received) {
 
 bool tellPlantChange(const Received &received) {
     const int kind = received.number(1);
+    const bool isOwn = received.from(4).value(0) == program().device.CurrentDeviceId;
     if (kind >= PlantChanges::Production && kind <= PlantChanges::ConsumptionIssues)
-        emit plantChanges().changed(PlantChanges::Kind(kind), received.text(2), received.text(3));
+        emit plantChanges().changed(isOwn ? PlantChanges::Own : PlantChanges::Kind(kind), received.text(2),
+                                    received.text(3));
     return true;
 }
 

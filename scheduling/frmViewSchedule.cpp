@@ -163,7 +163,8 @@ void frmViewSchedule::connectControls() {
                 const bool showsOrders = visible() || m_orders.grid()->rows() > 0;
                 if (kind == PlantChanges::Orders && showsOrders)
                     RefreshMng(machine, stamp);
-                if (kind == PlantChanges::Production && showsOrders && !visible())
+                const bool isQuantity = kind == PlantChanges::Production || kind == PlantChanges::Own;
+                if (isQuantity && showsOrders && !visible())
                     m_hasOtherQuantities |= m_machine.isEmpty() || m_machine == machine;
             });
     connect(&plantChanges(), &PlantChanges::missed, this, [this] {

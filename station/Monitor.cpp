@@ -51,8 +51,9 @@ void Monitor::renew() {
     while (!m_changes.empty()) {
         const auto &[what, change] = *m_changes.begin();
         m_indicators.machineChanged(what.first, change.stamp);
-        tellTerminals(u"[RE]|%1|%2|%3"_s.arg(QString::number(what.second), what.first, change.stamp),
-                      change.sender);
+        tellTerminals(
+            u"[RE]|%1|%2|%3|%4"_s.arg(QString::number(what.second), what.first, change.stamp, change.sender),
+            change.sender);
         m_changes.erase(m_changes.begin());
     }
 }

@@ -9,8 +9,9 @@
 class PlantChanges : public QObject {
     Q_OBJECT
 public:
-    // The central station sends these numbers, but for the last two.
-    enum Kind { Production, TimeUsage, Orders, Consumption, ConsumptionIssues, Inspections, Measures };
+    // The central station sends these numbers, up to the issues. Own: it has worked up what this terminal
+    // has recorded, and told already.
+    enum Kind { Production, TimeUsage, Orders, Consumption, ConsumptionIssues, Inspections, Measures, Own };
 
 signals:
     void changed(PlantChanges::Kind kind, const QString &machine, const QString &stamp);

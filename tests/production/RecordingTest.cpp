@@ -1,6 +1,7 @@
 // Quantities are recorded, and all sums follow.
 #include "tests/production/RecordingTest.h"
 #include "core/ui/lists.h"
+#include "data/VarnekDev_messages.h"
 #include "data/machine/machineProducts.h"
 #include "production/frmTSSelect.h"
 #include "production/onePiece.h"
@@ -94,6 +95,27 @@ TEST_F(RecordingTest, AnEntryBringsWhatTheMachineRecordedMeanwhile) {
         EXPECT_NE(grid().cellBackColor(), modCommon::PresentColor(modCommon::YELLOW)) << "all is there";
         grid().setRow(row);
     }
+}
+
+// The central station tells a terminal with copies also of what that one has recorded.
+TEST_F(RecordingTest, OwnRecordsAreNoNews) {
+    const auto hear = [&](const QString &terminal) {
+        VarnekCom::Message notice;
+        notice.content = u"[RE]|0|PK01|%1|%2"_s.arg(VarnekUtiCommon::GetNowStamp(), terminal);
+        EXPECT_TRUE(VarnekDev::HandleReceivedMessage(notice));
+        grid().setRow(0);
+        return grid().cellBackColor() == modCommon::PresentColor(modCommon::YELLOW);
+    };
+    for (int piece = 0; piece < 30; ++piece) {
+        willType({u"5"_s});
+        press(u"cmdIns1Prod"_s);
+        EXPECT_TRUE(grid().isRowVisible(lastRow())) << piece;
+        EXPECT_FALSE(hear(program().device.CurrentDeviceId));
+    }
+    EXPECT_TRUE(hear({}));
+    willType({u"5"_s});
+    press(u"cmdIns1Prod"_s);
+    EXPECT_TRUE(grid().isRowVisible(lastRow()));
 }
 
 TEST_F(RecordingTest, ScrapIsChosenAndTakenOffTheOrder) {

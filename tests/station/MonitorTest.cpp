@@ -65,6 +65,10 @@ TEST_F(MonitorTest, SwitchesAMachineOffOnce) {
 
     terminal.direct(stamp(0), u"CENTRAL"_s, u"[OS]|IM01|1|"_s + stamp(0) + u"|0|ANA"_s);
     EXPECT_EQ(value(u"SELECT Id_TU FROM z9macs WHERE Id='IM01'"_s), u"PRO"_s);
+
+    // What a terminal has recorded by itself is no news there.
+    terminal.direct(stamp(0), u"CENTRAL"_s, u"[SR]|0|IM01|"_s + off);
+    EXPECT_TRUE(other.synchronize().contains(u"[RE]|0|IM01|%1|TERM1"_s.arg(off)));
 }
 
 // What waits for terminals with copies can't be stored for a moment.
