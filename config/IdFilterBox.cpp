@@ -2,6 +2,7 @@
 #include "app/frmEnterNumber.h"
 #include "app/typedIds.h"
 #include "core/common/capitals.h"
+#include "core/db/requireAnswer.h"
 #include "core/lang/VarnekLan.h"
 #include "data/area/assignments.h"
 #include "data/area/links.h"
@@ -62,6 +63,13 @@ QString IdFilterBox::ids() const {
     return isSettled ? m_ids : expanded(m_box->text());
 }
 
+QStringList IdFilterBox::added() const {
+    QStringList added = links::ids(ids());
+    const QStringList former = links::ids(m_ids);
+    added.removeIf([&](const QString &id) { return former.contains(id, Qt::CaseInsensitive); });
+    return added;
+}
+
 QString IdFilterBox::idsWithWays() const {
     return !m_isNew && !isEdited() ? m_ids : modMain::WithWays(links::ids(ids())).join(u',');
 }
@@ -71,4 +79,12 @@ bool IdFilterBox::check() const {
         return true;
     return !(m_kind == modGUI_Uti::FilterLines ? modMain::ValidateLineList(m_box)
                                                : modMain::ValidateMachineList(m_box));
+}
+
+bool takePlaces(const IdFilterBox &areas, const IdFilterBox &machines, QString &lines, QString &processes) {
+    lines = modMain::WithWaysTo(machines.added(), links::ids(areas.idsWithWays())).join(u',');
+    processes = machines.ids();
+    if (!wasAnswered())
+        VarnekLan::ShowMessage(u"DatabaseAway"_s);
+    return wasAnswered();
 }

@@ -16,6 +16,7 @@ public:
     bool isEdited() const { return m_box->text() != m_caption && m_box->text() != m_expanded; }
     // Every id. All that the user may give: the record keeps what this user doesn't see.
     QString ids() const;
+    QStringList added() const; // which the record didn't have
     // Areas with the ways there: whoever has an area gets to it. Those that were not changed stay as they
     // are.
     QString idsWithWays() const;
@@ -39,3 +40,7 @@ private:
     QString m_expanded; // the same with every id
     bool m_isNew = false;
 };
+
+// What a person or terminal has from now on: areas and machines as comma lists, and the ways to machines that
+// were added. False after telling that the database doesn't answer.
+bool takePlaces(const IdFilterBox &areas, const IdFilterBox &machines, QString &lines, QString &processes);

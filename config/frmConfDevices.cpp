@@ -326,11 +326,7 @@ bool frmConfDevices::checkLinks(Terminal &typed) const {
         modGUI_Uti::SafeSetFocus(box);
         return false;
     }
-    typed.Lines = m_lines.idsWithWays();
-    typed.Processes = m_machines.ids();
-    if (!wasAnswered())
-        VarnekLan::ShowMessage(u"DatabaseAway"_s);
-    return wasAnswered();
+    return takePlaces(m_lines, m_machines, typed.Lines, typed.Processes);
 }
 
 // --- Saving

@@ -148,11 +148,7 @@ bool frmConfPersonnel::takePlaces(Person &typed) const {
         modGUI_Uti::SafeSetFocus(box);
         return false;
     }
-    typed.Lines = m_lines.idsWithWays();
-    typed.Processes = m_processes.ids();
-    if (!wasAnswered())
-        VarnekLan::ShowMessage(u"DatabaseAway"_s);
-    return wasAnswered();
+    return ::takePlaces(m_lines, m_processes, typed.Lines, typed.Processes);
 }
 
 // --- Rights

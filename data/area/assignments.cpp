@@ -326,6 +326,17 @@ bool OpenWays(const QStringList &lines, QString *error) {
     return lines.isEmpty() || shareWithBoth(open, error);
 }
 
+// What stands in those areas is reached by any of them, or from the top.
+static void addWay(QStringList &lines, const QStringList &areas) {
+    if (!areas.isEmpty() && !areas.contains(top) && !hasAny(lines, areas))
+        lines << areas.first();
+}
+
+static void openWays(QStringList &lines, qsizetype first, const QHash<QString, QStringList> &above) {
+    for (qsizetype i = first; i < lines.size(); ++i)
+        addWay(lines, above.value(lines[i].toUpper()));
+}
+
 QStringList WithWays(QStringList lines) {
     const auto below = LiLi::AllAreas();
     const auto above = areasAbove();
@@ -337,11 +348,19 @@ QStringList WithWays(QStringList lines) {
         if (!hasAny(lines, contents))
             lines += contents;
     }
-    for (qsizetype i = 0; i < lines.size(); ++i) {
-        const QStringList ways = above.value(lines[i].toUpper());
-        if (!ways.isEmpty() && !ways.contains(top) && !hasAny(lines, ways))
-            lines << ways.first();
-    }
+    openWays(lines, 0, above);
+    lines.sort();
+    return lines;
+}
+
+QStringList WithWaysTo(const QStringList &machines, QStringList lines) {
+    const auto areasOf = related("LiMa", "Id_Mach", "Id_Line");
+    const qsizetype former = lines.size();
+    for (const QString &machine : machines)
+        addWay(lines, areasOf.value(machine.toUpper()));
+    if (lines.size() == former)
+        return lines;
+    openWays(lines, former, areasAbove());
     lines.sort();
     return lines;
 }

@@ -33,5 +33,7 @@ bool OpenWays(const QStringList &lines, QString *error = nullptr);
 // What a person or terminal needs who is to have these areas: the ways to them, and all below each unless
 // some of that is named.
 QStringList WithWays(QStringList lines);
+// These areas with what leads to the machines, where nothing does yet.
+QStringList WithWaysTo(const QStringList &machines, QStringList lines);
 
 } // namespace modMain

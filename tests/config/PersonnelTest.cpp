@@ -77,6 +77,20 @@ TEST_F(PersonnelTest, AnAreaComesWithAllBelowIt) {
               rows(u"SELECT COUNT(DISTINCT Id_Mach) FROM z9lima WHERE Id_Line IN ('ASSY','PACK')"_s));
 }
 
+// The plant is entered from the top. What was taken away on purpose stays away.
+TEST_F(PersonnelTest, OneMoreMachineComesWithItsWay) {
+    database().run(u"DELETE FROM z9peli WHERE Id_Pers='JKELLER';DELETE FROM z9pema WHERE Id_Pers='JKELLER';"
+                   "INSERT INTO z9peli (Id_Pers,Id_Line) VALUES ('JKELLER','HALL2');"
+                   "INSERT INTO z9pema VALUES ('JKELLER','AS01')"_s);
+    window.ShowIt();
+    choosePerson(u"JKELLER"_s);
+    set(u"txtProcesses"_s, u"AS01,IM01"_s);
+    press(window, u"cmdModify"_s);
+    ASSERT_TRUE(save()) << lastTold().toStdString();
+    EXPECT_EQ(peli::LinesByPerson().value(u"JKELLER"_s).join(u','), u"HALL1,HALL2,MOULD"_s);
+    EXPECT_EQ(PeMa::Load(u"JKELLER"_s).join(u','), u"IM01,AS01"_s);
+}
+
 // Who was entered before the areas has none.
 TEST_F(PersonnelTest, TheEmptyBoxOfAPersonStaysEmptyUntilSomethingIsTyped) {
     database().run(
