@@ -307,6 +307,7 @@ void RecordingWindow::showMoment(ui::TextBox *time, const QString &stamp) {
     const ScopedValue filling(BolFilling, true);
     const bool isNow = stamp.isEmpty();
     time->setText(VarnekUtiCommon::StampToTimeText(isNow ? VarnekUtiCommon::GetNowStamp() : stamp));
+    m_entries.remember(time);
     m_nowBox = time;
     m_shownNow = time->text();
     m_clock->setEnabled(isNow);

@@ -130,6 +130,7 @@ void frmTimeProduct::connectControls() {
         if (!m_isEditing && singleRow() > 0) // what was typed for something else, and left, is none of it
             LoadRowIntoEntry(singleRow());
         SetEditorMode(Toggle);
+        followMachine();
     });
     command(cmdInsert, [this] { insertFromEntries(); });
     command(cmdModify, [this] { modify(); });
@@ -155,6 +156,13 @@ void frmTimeProduct::connectControls() {
     connect(tmrFlash, &ui::Timer::ticked, this, &frmTimeProduct::flash);
     connect(this, &ui::Form::activated, this, &frmTimeProduct::showBalloons);
     connect(this, &ui::Form::activated, this, &frmTimeProduct::takeFieldsUp);
+    connect(&plantChanges(), &PlantChanges::changed, this,
+            [this](PlantChanges::Kind kind, const QString &machine) {
+                const bool isMaking = kind == PlantChanges::Production || kind == PlantChanges::Orders;
+                if (isMaking && machine == StrId_Process && visible() && !m_tellsItself)
+                    followMachine();
+            });
+    connect(&plantChanges(), &PlantChanges::missed, this, &frmTimeProduct::followMachine);
     connect(this, &ui::Form::loaded, this, [this] {
         paintQuickButtons();
         SetEditorMode(Commands);
@@ -177,6 +185,11 @@ void frmTimeProduct::takeFieldsUp() {
     m_fields.RefreshFieldsPanel(StrId_Process);
 }
 
+void frmTimeProduct::showEvent(QShowEvent *event) {
+    RecordingWindow::showEvent(event);
+    followMachine();
+}
+
 void frmTimeProduct::showBalloons() {
     paintQuickButtons();
     if (modTooltips::TooltipsOff())
@@ -197,7 +210,6 @@ bool frmTimeProduct::ShowIt(const ShowRequest &request, const std::optional<Read
     const ui::WaitCursor wait(this);
     BolEntered = false;
     BolCancelled = true;
-    const bool wasCurrent = BolCurrentPeriod;
     const auto opened = open(request);
     if (!opened)
         return false;
@@ -212,21 +224,22 @@ bool frmTimeProduct::ShowIt(const ShowRequest &request, const std::optional<Read
         const bool isOutOfDate = opened->isOutOfDate || showedPaused;
         applyPauseState();
         BolCurrentPeriod = isCurrentPeriod();
-        if (isOutOfDate)
-            showNews(opened->otherMachine, wasCurrent);
-        EnableProdChangeButton(BolCurrentPeriod);
-        if (isOutOfDate)
-            emptyList();
-        if (request.show)
-            openFrom(request.returnTo, request.ignoreHistory);
         if (isOutOfDate) {
-            reload();
-            SetEditorMode(Commands);
+            showNews(opened->otherMachine);
+            emptyList();
         } else {
             unselectRows();
         }
-        lblQa->setCaption({});
         ClearQuantities();
+        showWhatIsMade();
+        EnableProdChangeButton(BolCurrentPeriod);
+        if (request.show)
+            openFrom(request.returnTo, request.ignoreHistory);
+        if (isOutOfDate)
+            reload();
+        if (isOutOfDate || ready)
+            SetEditorMode(Commands);
+        lblQa->setCaption({});
     } catch (const RunTimeError &failure) {
         VarnekLan::ShowMessage(u"79"_s, QString::fromUtf8(failure.what()));
         return false;
@@ -241,37 +254,18 @@ bool frmTimeProduct::ShowIt(const ShowRequest &request, const std::optional<Read
     return true;
 }
 
-// What the machine makes now, for which order.
-void frmTimeProduct::readRunningProduct(bool wasCurrent) {
-    if (Macs state; state.GetRecordById(StrId_Process)) {
-        txtProductId->setText(state.Id_Prod);
-    } else if (wasCurrent) {
-        const auto active =
-            modMain::GetMachineActiveProduction(StrId_Process, VarnekUtiCommon::GetNowStamp());
-        txtProductId->setText(active.Id_Prod);
-    }
-    m_isProductUnread = !wasAnswered();
-    if (m_isProductUnread)
-        txtProductId->setText({}); // it may be that of another machine
-    txtPN->setText(m_isProductUnread ? QString() : CurrentOrderAt(VarnekUtiCommon::GetNowStamp()));
-    StrLastOrder = txtPN->text();
-}
-
-void frmTimeProduct::showNews(bool otherMachine, bool wasCurrent) {
+void frmTimeProduct::showNews(bool otherMachine) {
     const ScopedValue filling(BolFilling, true);
     m_notStored.clear();
     if (otherMachine) {
         readSettings();
         chkMultiselect->setValue(ui::CheckClear);
     }
-    readRunningProduct(wasCurrent);
     const QString team =
         Tste::MachineActTeam(StrId_Process, VarnekUtiCommon::StampAfter(StrDateTimeLimit, -1));
     lblTeam->setCaption(
         team.isEmpty() ? QString()
                        : team + u'-' + VarnecPDB::LookupFieldValue(u"Team"_s, u"Id="_s + team, u"Desc"_s));
-    StrLastProductId.clear();
-    txtProductId_LostFocus();
 }
 
 void frmTimeProduct::readSettings() {
@@ -279,6 +273,18 @@ void frmTimeProduct::readSettings() {
     if (!m_calculation.GetRecord(m_machine.Id_Calc) && wasAnswered())
         VarnekLan::ShowMessage(u"NeedCalc"_s);
     setUpColumns();
+}
+
+// Nothing that was typed before, nor of another machine.
+void frmTimeProduct::showWhatIsMade() {
+    for (ui::TextBox *box : {txtProductId, txtPN})
+        box->setText({});
+    m_entries.remember();
+    StrLastProductId.clear();
+    try {
+        showMaking(makingThen()());
+    } catch (const RunTimeError &) { // asked again before anything is recorded
+    }
 }
 
 // What decides whether a quantity is right is read with each entry: a terminal may show one machine for days.

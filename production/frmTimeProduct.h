@@ -4,7 +4,6 @@
 #include "app/frmEnterNumber.h"
 #include "app/screens.h"
 #include "core/db/ScreenReader.h"
-#include "core/ui/ShownTexts.h"
 #include "fields/FieldsPanel.h"
 #include "platform/ui/CheckBox.h"
 #include "platform/ui/Shape.h"
@@ -75,6 +74,7 @@ protected:
     QString tableCode() const override { return QStringLiteral("TSPR"); }
     void reload() override;
     void emptyList() override;
+    void showEvent(QShowEvent *event) override;
     void rowPressed(int row, int col, int shift) override;
     bool selectRecord(const QString &id) override;
     void commandKey(int command) override;
@@ -108,8 +108,8 @@ private:
     // --- Opening (frmTimeProduct.cpp)
     void describe();
     void connectControls();
-    void showNews(bool otherMachine, bool wasCurrent);
-    void readRunningProduct(bool wasCurrent);
+    void showNews(bool otherMachine);
+    void showWhatIsMade();
     void readSettings();
     void readRules();
     void setUpColumns();
@@ -138,6 +138,21 @@ private:
     void OfferRunningOrder(const ListedProduction &record);
     void addRow(const ListedProduction &added);
 
+    // --- The moment of a record (frmTimeProduct_moment.cpp)
+    struct Making { // at the moment of the entries
+        QString product;
+        QString orderId;
+        bool hasLeft = false; // the product or the order of the marked record
+    };
+    QString moment() const; // empty: now
+    std::function<Making()> makingThen() const;
+    void followMachine();                     // beside the window
+    std::optional<Making> followMachineNow(); // nothing: that can't be asked, and the person was told
+    void showMaking(const Making &making);
+    QString GetRecordDateTime() const;
+    QString CurrentOrderAt(const QString &stamp) const;
+    bool takeGoodProduct(); // false: it can't be read, and the person was told
+
     // --- The entries (frmTimeProduct_entry.cpp)
     void connectEntries();
     void txtProductId_LostFocus();
@@ -149,12 +164,10 @@ private:
     void ClearQuantities();
     void ShowTarget();
     double targetAt(const QString &stamp, const QString &record = {});
-    QString GetRecordDateTime() const;
     QStringList CollectBoxQuantities(bool keepsDisabled);
     bool isInUse(int box) const { return !txtQ(box)->tag().isEmpty(); }
     bool hasSeveralQuantities() const { return isInUse(1); }
     QString quantityTitle(int box) const;
-    bool canAskForProduct();
     bool CheckEntryFields(bool skipProduct, bool timeMayBeEmpty = false); // true: one is wrong
 
     // --- Editor, commands and pause (frmTimeProduct_editor.cpp)
@@ -179,7 +192,6 @@ private:
     void recordGood(bool automatic);
     void chooseProduct(int prodType, const QString &text, bool takeOnlyOne, bool onlyRelated,
                        const std::function<bool()> &accept);
-    QString CurrentOrderAt(const QString &stamp) const;
     bool askTime(bool automatic);
     bool askOrder(QString &orderId, const QString &stamp, bool asks);
     struct OrderInfo {
@@ -194,6 +206,7 @@ private:
     Inserted record(const ProductionRequest &request, const QStringList &quantities,
                     const std::function<bool(PreparedProduction &)> &complete, bool automatic = false);
     void showNewRows(const modScheOperations::ProductionEntry &entry);
+    bool isMeant(const QStringList &quantities) const; // or the person doesn't want to insert them
     void insertFromEntries();
     bool isGrouper(const QString &stamp) const;
     // Clocks the person in where that is needed. False: nothing may be recorded.
@@ -202,7 +215,6 @@ private:
     // --- Another product (frmTimeProduct_product.cpp)
     void StartProductChange();
     bool InsertProductChange();
-    bool takeGoodProduct(); // false: it can't be read, and the person was told
 
     // --- Changing records (frmTimeProduct_modify.cpp, frmTimeProduct_modifyMany.cpp)
     void modify();
@@ -248,13 +260,11 @@ private:
     FieldsPanel m_fields{this};
 
     QList<ListedProduction> m_rows; // the records of the list
-    ShownTexts m_entries;           // of the chosen one
     Calcs m_calculation;            // of the machine's quantities
     QString StrLastProductId;
     QString StrLastOrder;
     int BytProdType = modMain::GoodProduct;
     bool m_isProductValid = false;
-    bool m_isProductUnread = false; // the database was away
     bool BolInPct = false;
     bool BolCurrentPeriod = false;
     bool BolCancelled = false;
@@ -262,6 +272,7 @@ private:
     bool m_isEditing = false;
     bool m_isTimeTyped = false; // else the entry shows the time of a record, or of when it was filled
     bool m_hasChosen = false;   // the person has selected the record; else it is the one just made
+    ScreenReader m_making;      // what the machine makes
     bool m_showsPaused = false; // the machine's paused productions; nothing can be recorded meanwhile
     std::optional<modFields::FieldsState> m_leftFields; // while the materials are open
     mutable std::optional<QString> m_grouper; // product that stands for others; read again with the list

@@ -78,7 +78,6 @@ void frmTimeProduct::txtProductId_LostFocus() {
     const bool becomesGood = type == modMain::GoodProduct && BytProdType != modMain::GoodProduct;
     BytProdType = type;
     StrLastProductId = txtProductId->text();
-    m_isProductUnread = false; // whatever the machine makes, this one was chosen
     // Scrap that was typed for something new is none of these pieces; a record keeps its own.
     if (becomesGood && !BolFilling && selectedRecords().isEmpty() &&
         !CurrentPerson().HasRole(Pers::Supervisor))
@@ -118,14 +117,13 @@ void frmTimeProduct::SetTimeBox(const QString &stamp) {
 
 void frmTimeProduct::timeChanged() {
     FieldFormat::OnChange(*txtTime, TimeWithSecondsValue);
-    m_isTimeTyped |= !BolFilling && !txtTime->text().isEmpty();
-    if (!BolFilling && lblTarget->visible())
+    if (BolFilling)
+        return;
+    m_isTimeTyped = !txtTime->text().isEmpty();
+    if (IsValidTimeText(txtTime->text(), true))
+        followMachine();
+    if (lblTarget->visible())
         ShowTarget();
-}
-
-QString frmTimeProduct::GetRecordDateTime() const {
-    const int row = singleRow();
-    return txtTime->text().isEmpty() ? GetNowStamp() : stampOfTime(txtTime->text(), listed(row).DateTime());
 }
 
 // --- Quantities and target
@@ -160,8 +158,12 @@ void frmTimeProduct::ClearQuantities() {
             ShowTarget();
     } else {
         txtTime->setText({});
+        m_isTimeTyped = false;
         lblTarget->setCaption(u"0"_s);
     }
+    for (const ui::TextBox *quantity : txtQ)
+        m_entries.remember(quantity);
+    m_entries.remember(txtTime);
 }
 
 // force: boxes that the person may not change keep their values.
@@ -202,34 +204,19 @@ void frmTimeProduct::ShowTarget() {
 
 // --- The check before records are written
 
-// What could not be asked when the window was opened is asked again. False, and the person knows, when there
-// is still no answer.
-bool frmTimeProduct::canAskForProduct() {
-    if (m_isProductUnread && txtProductId->text().isEmpty()) {
-        const ScopedValue filling(BolFilling, true);
-        if (m_calculation.Id != m_machine.Id_Calc)
-            readSettings();
-        readRunningProduct(BolCurrentPeriod);
-    }
-    bool isAnswered = !m_isProductUnread;
-    if (!m_isProductValid && !txtProductId->text().isEmpty()) {
-        txtProductId_LostFocus();
-        isAnswered = m_isProductValid || wasAnswered();
-    }
-    if (isAnswered)
-        return true;
-    VarnekLan::ShowMessage(u"DatabaseAway"_s);
-    return false;
-}
-
 bool frmTimeProduct::CheckEntryFields(bool skipProduct, bool timeMayBeEmpty) {
     const auto refuse = [this](ui::TextBox *box) {
         if (cmdEditProd->enabled())
             SetEditorMode(Editor); // who pressed a quick button doesn't see the entries
         modGUI_Uti::SafeSetFocus(box);
     };
-    if (!skipProduct && !canAskForProduct())
-        return true;
+    if (!skipProduct && !m_isProductValid && !txtProductId->text().isEmpty()) {
+        txtProductId_LostFocus();
+        if (!m_isProductValid && !wasAnswered()) {
+            VarnekLan::ShowMessage(u"DatabaseAway"_s);
+            return true;
+        }
+    }
     if (!skipProduct && txtProductId->text().isEmpty()) {
         refuse(txtProductId);
         VarnekLan::ShowMessage(u"NOTEMPTYInsRes"_s);

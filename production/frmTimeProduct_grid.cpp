@@ -46,16 +46,12 @@ int frmTimeProduct::chosenRow() const {
     return m_hasChosen ? singleRow() : -1;
 }
 
-// The entries are for something new again. Several records had no product in common.
+// The entries are for something new again.
 void frmTimeProduct::unselectRows() {
     EnableEntryBoxes(true);
     modGUI_Uti::UncheckAllRows(mshProducts, MarkColumn);
     repaintRows();
-    if (!txtProductId->text().isEmpty())
-        return;
-    const ScopedValue filling(BolFilling, true);
-    readRunningProduct(BolCurrentPeriod);
-    txtProductId_LostFocus();
+    followMachine();
 }
 
 // --- Reading
@@ -194,8 +190,10 @@ void frmTimeProduct::rowPressed(int row, int col, int shift) {
             SetTimeBox();
             for (ui::TextBox *quantity : txtQ)
                 quantity->setText({});
+            m_entries.remember();
             EnableEntryBoxes(true);
             mshProducts->setRow(0);
+            followMachine();
         } else {
             if (listed(row).Id_Prod != txtProductId->text()) {
                 txtProductId->setText({});
@@ -204,6 +202,7 @@ void frmTimeProduct::rowPressed(int row, int col, int shift) {
             txtTime->setText({});
             for (ui::TextBox *quantity : txtQ)
                 quantity->setText({});
+            m_entries.remember();
             EnableEntryBoxes(false);
             const bool mayChange =
                 !m_showsPaused && std::all_of(selected.begin(), selected.end(), [this](const auto &record) {

@@ -1,8 +1,10 @@
 // Records from the entries, and what all ways of recording end with.
+#include "core/common/Regional.h"
 #include "core/lang/VarnekLan.h"
 #include "core/system/ScopeGuard.h"
 #include "data/order/sche.h"
 #include "data/people/Pers.h"
+#include "data/record/presentStamp.h"
 #include "production/CheckIn.h"
 #include "production/frmTimeProduct.h"
 
@@ -54,20 +56,41 @@ void frmTimeProduct::tellChanged(const QString &stamp) {
     emit plantChanges().changed(PlantChanges::Production, StrId_Process, stamp);
 }
 
+// A second press, or one after "Delete", is a slip as a rule.
+bool frmTimeProduct::isMeant(const QStringList &quantities) const {
+    const bool isRecorded = singleRow() > 0 && !m_entries.areTyped() && modFields::enteredAnswers().isEmpty();
+    const bool isNothing = std::ranges::all_of(
+        quantities, [](const QString &quantity) { return Regional::CSafeDbl(quantity) == 0; });
+    return (!isRecorded || VarnekLan::ShowMessage(u"RecordSameAgain"_s) == VarnekLan::Yes) &&
+           (!isNothing || VarnekLan::ShowMessage(u"TSPRQtZero"_s) == VarnekLan::Yes);
+}
+
 void frmTimeProduct::insertFromEntries() {
     readRules();
+    const auto making = followMachineNow();
     CheckIn checkIn;
-    if (CheckEntryFields(false, true) || !checkIn.ask(StrId_Process))
+    if (!making || CheckEntryFields(false, true))
         return;
+    const QStringList quantities = CollectBoxQuantities(false);
+    if (!isMeant(quantities) || !checkIn.ask(StrId_Process))
+        return;
+    // More pieces like a chosen record are made now, unless the machine has gone on to something else.
+    const bool isLate = making->hasLeft && chosenRow() > 0;
     const auto typed = m_fields.typedFor(txtProductId->text());
-    if (!typed || !followShiftWithEntries())
+    if (!typed || (!isLate && !followShiftWithEntries()))
         return;
     cmdInsert->setEnabled(false);
     const auto enableAgain = qScopeGuard([this] { cmdInsert->setEnabled(true); });
-    const bool isNow = BolCurrentPeriod && !m_isTimeTyped;
-    const QString stamp = isNow ? VarnekUtiCommon::GetNowStamp() : GetRecordDateTime();
+    const bool isNow = BolCurrentPeriod && !m_isTimeTyped && !isLate;
+    const QString stamp = isNow ? modMain::PresentStamp(StrId_Process) : GetRecordDateTime();
+    const bool standsForOthers = isGrouper(stamp);
     sche order;
-    if (m_machine.LimProdToSche != 0 && !order.OrderWasWorkingOnMach(StrId_Process, txtPN->text(), stamp) &&
+    const auto isOfOrder = [&] {
+        return order.OrderWasWorkingOnMach(StrId_Process, txtPN->text(), stamp) &&
+               (BytProdType != modMain::GoodProduct || standsForOthers ||
+                order.Id_Prod == txtProductId->text());
+    };
+    if (m_machine.LimProdToSche != 0 && !isOfOrder() &&
         !AskOrNotify(CurrentPerson().HasRole(Pers::Supervisor), u"NeedCurrentOrderSure"_s,
                      u"NeedCurrentOrder"_s))
         return;
@@ -77,10 +100,12 @@ void frmTimeProduct::insertFromEntries() {
                                       .link = order.Id,
                                       .fields = *typed,
                                       .reference = order.Ref,
-                                      .isGrouper = isGrouper(stamp),
+                                      .isGrouper = standsForOthers,
                                       .ignoresLink = true,
                                       .waitsForCounts = true},
-                                     CollectBoxQuantities(false), complete);
+                                     quantities, complete);
+    if (!isNow)
+        followMachine();
     if (inserted.orderShouldFinish)
         showOrders(true);
 }

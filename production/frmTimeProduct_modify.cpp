@@ -111,7 +111,7 @@ static ChangedFields shownFields(const QString &machine, const QString &standard
 
 bool frmTimeProduct::countsForOrder(const QString &stamp) {
     try {
-        return CountsForOrder(place(), txtPN->text(), stamp);
+        return CountsForOrder(place(), txtProductId->text(), txtPN->text(), stamp);
     } catch (const RunTimeError &failure) {
         tellNoAnswer(failure);
         return false;
@@ -153,7 +153,8 @@ void frmTimeProduct::modifyOne(const ListedProduction &record, const QString &st
     if (modMain::ValidatePeriod(
             {.end = stamp, .windowStart = StrDateTime, .windowEnd = last, .skipStart = true}, shaSelect))
         return;
-    const bool isMoved = stamp != record.DateTime() || txtPN->text() != record.PN;
+    const bool isMoved =
+        stamp != record.DateTime() || txtPN->text() != record.PN || txtProductId->text() != record.Id_Prod;
     if (isMoved && !countsForOrder(stamp))
         return;
     if (m_fields.ValidateFieldValue() || m_fields.HasEmptyMandatoryField())

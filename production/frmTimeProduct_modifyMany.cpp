@@ -93,7 +93,7 @@ void frmTimeProduct::modifyMany(const QList<ListedProduction> &records) {
     if (!wanted)
         return;
     const auto first = std::ranges::min_element(records, {}, &Tspr::MachDate);
-    if (wanted->order && !countsForOrder(first->DateTime()))
+    if ((wanted->order || wanted->product) && !countsForOrder(first->DateTime()))
         return;
 
     QString firstChanged;

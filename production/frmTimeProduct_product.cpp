@@ -2,6 +2,7 @@
 #include "core/lang/VarnekLan.h"
 #include "core/localstore/VarnecPDB.h"
 #include "data/record/materialFields.h"
+#include "data/record/presentStamp.h"
 #include "production/frmTimeProduct.h"
 
 #include <QScopeGuard>
@@ -18,7 +19,7 @@ void frmTimeProduct::StartProductChange() {
         VarnekLan::ShowMessage(u"SelPaused"_s);
         return;
     }
-    if (!checkIn() || !takeGoodProduct())
+    if (!checkIn() || !followMachineNow() || !takeGoodProduct())
         return;
     if (m_showsPaused)
         InsertProductChange();
@@ -56,7 +57,7 @@ bool frmTimeProduct::InsertProductChange() {
     const Inserted inserted = record({.orderId = txtPN->text(),
                                       .previousRecord = paused,
                                       .isNewProduct = !goesOn,
-                                      .isGrouper = isGrouper(GetRecordDateTime()),
+                                      .isGrouper = isGrouper(modMain::PresentStamp(StrId_Process)),
                                       .inheritsFields = goesOn,
                                       .waitsForCounts = true},
                                      CollectBoxQuantities(false), complete);

@@ -14,6 +14,8 @@
 #include "data/order/Scsc.h"
 #include "data/order/orderOfPieces.h"
 #include "data/people/Pers.h"
+#include "data/record/activeProduction.h"
+#include "data/record/presentStamp.h"
 #include "production/CheckIn.h"
 #include "production/frmTimeProduct.h"
 
@@ -27,31 +29,6 @@ using namespace VarnekUtiCommon;
 bool frmTimeProduct::checkIn() {
     CheckIn checkIn;
     return checkIn.ask(StrId_Process) && checkIn.apply();
-}
-
-// Quantities are of what the machine makes, or made at the selected record. The entries may show another one,
-// and several products have the same scrap.
-bool frmTimeProduct::takeGoodProduct() {
-    if (BolRefreshPending && chosenRow() < 1) {
-        reload(); // somebody may have changed the product
-        if (BolRefreshPending)
-            return false;
-    }
-    int row = chosenRow() > 0 ? chosenRow() : mshProducts->rows() - 1;
-    while (row > 0 && listed(row).prodType != modMain::GoodProduct)
-        --row;
-    QString good;
-    if (m_ready && !m_ready->product.isEmpty()) // whatever the list shows
-        good = m_ready->product;
-    else if (row > 0)
-        good = listed(row).Id_Prod;
-    else if (BytProdType != modMain::GoodProduct) // what good products are made of is no such thing
-        good = Prpr::ProdFather(txtProductId->text());
-    if (good.isEmpty() || good == txtProductId->text())
-        return true;
-    txtProductId->setText(good);
-    txtProductId_LostFocus();
-    return true;
 }
 
 void frmTimeProduct::chooseProduct(int prodType, const QString &text, bool takeOnlyOne, bool onlyRelated,
@@ -89,16 +66,9 @@ bool frmTimeProduct::followShiftWithEntries() {
     const QString stamp = m_isTimeTyped ? GetRecordDateTime() : GetNowStamp();
     if (!BolCurrentPeriod || isCurrentPeriod() || stamp < StrDateTimeLimit)
         return true;
-    const QStringList typed = m_entries.texts();
-    const bool isTimeTyped = m_isTimeTyped;
-    const bool follows = followShift();
-    {
-        const ScopedValue filling(BolFilling, true);
-        for (qsizetype i = 0; i < typed.size(); ++i)
-            m_entries.boxes[i]->setText(typed[i]);
-        txtProductId_LostFocus();
-    }
-    m_isTimeTyped = isTimeTyped;
+    bool follows = false;
+    m_entries.keepTyped([&] { follows = followShift(); });
+    txtProductId_LostFocus();
     SetEditorMode(Editor);
     return follows;
 }
@@ -152,11 +122,6 @@ void frmTimeProduct::recordGood(bool automatic) {
 }
 
 // --- Time, order and quantities
-
-QString frmTimeProduct::CurrentOrderAt(const QString &stamp) const {
-    return orderOfPieces::find({StrId_Process, m_machine.LimProdToSche != 0, txtProductId->text(), stamp})
-        .OrderId;
-}
 
 bool frmTimeProduct::askTime(bool automatic) {
     const int row = chosenRow();
@@ -299,9 +264,15 @@ frmTimeProduct::Inserted frmTimeProduct::insertQuantity(bool asksForFields, bool
     txtProductId_LostFocus();
     if (!askTime(automatic))
         return {};
-    const QString ready = m_ready ? m_ready->stamp : QString();
-    const QString stamp = ready.isEmpty() ? GetRecordDateTime() : ready;
-    ProductionRequest request{.stamp = stamp,
+    if (m_isTimeTyped && BytProdType == modMain::GoodProduct &&
+        program().options.RequireProductChangeBeforeInsert && !takeGoodProduct()) // it was another one then
+        return {};
+    const bool isNow = BolCurrentPeriod && !m_isTimeTyped && chosenRow() < 1;
+    const QString given = m_ready && !m_ready->stamp.isEmpty() ? m_ready->stamp
+                          : isNow                              ? QString()
+                                                               : GetRecordDateTime();
+    const QString stamp = isNow ? modMain::PresentStamp(StrId_Process) : given;
+    ProductionRequest request{.stamp = given,
                               .isGrouper = isGrouper(stamp),
                               .ignoresLink = true,
                               .asksForFields = asksForFields,
@@ -315,6 +286,10 @@ frmTimeProduct::Inserted frmTimeProduct::insertQuantity(bool asksForFields, bool
         request.link = order.id;
         if (order.text.isEmpty() && !request.orderId.isEmpty())
             order.text = VarnekLan::TranslateText(u"lblPN"_s) + u' ' + request.orderId;
+        // Nobody may have noticed that the one before has ended.
+        if (request.orderId.isEmpty() &&
+            !modMain::GetMachineActiveProduction(StrId_Process, stamp, modMain::NoProduct).PN.isEmpty())
+            order.text = VarnekLan::TranslateText(u"NoOrder"_s);
     }
     if (!askQuantities(automatic, order))
         return {};

@@ -1,10 +1,7 @@
 #include "production/onePiece.h"
 
 #include "core/system/PlantChanges.h"
-#include "data/order/Prod.h"
-#include "data/order/orderOfPieces.h"
 #include "data/people/responsible.h"
-#include "data/record/activeProduction.h"
 #include "data/record/presentStamp.h"
 
 using namespace Qt::StringLiterals;
@@ -21,22 +18,17 @@ StoredProduction recordOnePiece(const QString &machine) {
     if (!place.machine.GetRecord(machine) || !modMain::GetShiftPeriod(machine, place.from, place.to))
         return {};
     place.calculation.GetRecord(place.machine.Id_Calc);
-    const QString now = modMain::PresentStamp(machine);
     try {
-        QString product = modMain::GetMachineActiveProduction(machine, now).Id_Prod;
-        const orderOfPieces::Found order = orderOfPieces::find({machine, place.needsOrder(), product, now});
-        const bool isGrouper = !product.isEmpty() && product == Prod::GetGrouper(machine, u"0"_s, now);
-        if (place.needsOrder() && !isGrouper && !order.Id_Prod.isEmpty())
-            product = order.Id_Prod;
-        const ProductionEntries entries{.product = product,
-                                        .prodType = modMain::GetProdType(product),
-                                        .orderId = order.OrderId,
+        const MadeThen made = madeAt(place.machine, modMain::PresentStamp(machine));
+        const ProductionEntries entries{.product = made.product,
+                                        .prodType = modMain::GetProdType(made.product),
+                                        .orderId = made.order.OrderId,
                                         .quantities = ofOne(place.calculation)};
         PreparedProduction prepared;
         if (!PrepareProduction(place, entries,
-                               {.orderId = order.OrderId,
-                                .link = place.needsOrder() ? order.Id : QString(),
-                                .isGrouper = isGrouper,
+                               {.orderId = made.order.OrderId,
+                                .link = place.needsOrder() ? made.order.Id : QString(),
+                                .isGrouper = made.isGrouper,
                                 .ignoresLink = true,
                                 .asksForFields = false},
                                prepared))

@@ -13,7 +13,7 @@
 #include "core/ui/grids.h"
 #include "data/machine/Mtp2.h"
 #include "data/machine/modTargetCommon.h"
-#include "data/order/orderOfPieces.h"
+#include "data/order/Prod.h"
 #include "data/order/sche.h"
 #include "data/people/Pers.h"
 #include "data/record/activeProduction.h"
@@ -93,11 +93,25 @@ double TargetUntil(const ProductionPlace &place, const QString &product, const Q
                                                          .skipProduction = !record.isEmpty()}));
 }
 
-bool CountsForOrder(const ProductionPlace &place, const QString &orderId, const QString &stamp) {
+MadeThen madeAt(const Mach &machine, const QString &stamp) {
+    const bool needsOrder = machine.LimProdToSche != 0;
+    MadeThen made{.product = modMain::GetMachineActiveProduction(machine.Id, stamp).Id_Prod};
+    requireAnswer();
+    made.order = orderOfPieces::find({machine.Id, needsOrder, made.product, stamp});
+    made.isGrouper = !made.product.isEmpty() && made.product == Prod::GetGrouper(machine.Id, u"0"_s, stamp);
+    if (needsOrder && !made.isGrouper && !made.order.Id_Prod.isEmpty())
+        made.product = made.order.Id_Prod;
+    return made;
+}
+
+bool CountsForOrder(const ProductionPlace &place, const QString &product, const QString &orderId,
+                    const QString &stamp) {
     const QString &machine = place.machine.Id;
-    if (orderId.isEmpty() || place.needsOrder() || // then it must have been at work
-        orderOfPieces::ofNumber(machine, orderId, stamp))
+    if (orderId.isEmpty() || place.needsOrder()) // then it must have been at work
         return true;
+    if (orderOfPieces::ofNumber(machine, orderId, stamp))
+        return orderOfPieces::fits({machine, false, product, stamp}, orderId) ||
+               VarnekLan::ShowMessage(u"NeedCurrentOrderSure"_s) == VarnekLan::Yes;
     sche order;
     if (order.GetRecordByProcessAndOrder(machine, orderId) && !order.Started.isEmpty())
         return VarnekLan::ShowMessage(u"OrderBeganLater"_s, order.OrderId,

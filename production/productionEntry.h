@@ -7,6 +7,7 @@
 #pragma once
 #include "data/fields/Calcs.h"
 #include "data/machine/Mach.h"
+#include "data/order/orderOfPieces.h"
 #include "data/order/productTypes.h"
 #include "data/record/Tspr.h"
 #include "data/record/productionRegistration.h"
@@ -19,6 +20,15 @@ struct ProductionPlace {
     QString to;
     bool needsOrder() const { return machine.LimProdToSche != 0; }
 };
+
+// What a machine makes at a moment, and for which order. Where orders say what is made it is their product,
+// unless the machine's own stands for others. Throws a RunTimeError when that can't be asked.
+struct MadeThen {
+    QString product;
+    orderOfPieces::Found order;
+    bool isGrouper = false;
+};
+MadeThen madeAt(const Mach &machine, const QString &stamp);
 
 // What stands in the entries.
 struct ProductionEntries {
@@ -72,9 +82,11 @@ struct StoredProduction {
 // automatic: nobody is asked whether the order ends.
 StoredProduction StoreProduction(modScheOperations::ProductionEntry &entry, bool automatic = false);
 
-// What was made before its order began doesn't count for it: false when the person gives it up then. Throws a
-// RunTimeError when that can't be asked.
-bool CountsForOrder(const ProductionPlace &place, const QString &orderId, const QString &stamp);
+// The person is asked about an order that is for another product, or had ended by then, and about one that
+// had not begun: what was made before doesn't count for it. False: it is not to be recorded so. Throws a
+// RunTimeError when that can't be asked. product: empty for several.
+bool CountsForOrder(const ProductionPlace &place, const QString &product, const QString &orderId,
+                    const QString &stamp);
 // May a total be recorded for a target? The target is worked out only when it counts.
 bool CheckProdLimits(const ProductionPlace &place, double total, const std::function<double()> &target);
 // A scanned code or a slip of the finger is no quantity: the person is asked about more than a machine can

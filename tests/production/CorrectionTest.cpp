@@ -29,7 +29,8 @@ TEST_F(RecordingTest, MistakesAreMended) {
 
     enter(u"txtPN"_s, other);
     press(u"cmdModify"_s);
-    EXPECT_EQ(told, QStringList());
+    EXPECT_EQ(std::exchange(told, {}), QStringList(VarnekLan::GetMessageText(u"NeedCurrentOrderSure"_s)))
+        << "it had ended by then";
     EXPECT_EQ(made(orderId), before);
     EXPECT_EQ(made(other), beforeOther + 5);
 
@@ -331,7 +332,7 @@ TEST_F(RecordingTest, SeveralRecordsGetAnotherOrder) {
     EXPECT_FALSE(control<ui::TextBox>(u"txtTime"_s).enabled());
     enter(u"txtPN"_s, other);
     press(u"cmdModify"_s);
-    EXPECT_EQ(told.size(), 1) << told.join(u'|').toStdString();
+    EXPECT_EQ(told.size(), 2) << told.join(u'|').toStdString(); // the order had ended by then
     EXPECT_EQ(made(orderId), before - 11);
     EXPECT_EQ(made(other), beforeOther + 11);
     EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9tspr WHERE Id_Author='SHORVAT' AND PN='%1'"_s.arg(other)),

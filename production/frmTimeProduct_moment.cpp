@@ -1,0 +1,116 @@
+// A record belongs to one moment: its product and its order are what the machine made then.
+#include "core/db/requireAnswer.h"
+#include "core/lang/VarnekLan.h"
+#include "core/system/ScopeGuard.h"
+#include "data/order/Prpr.h"
+#include "data/record/activeProduction.h"
+#include "data/record/presentStamp.h"
+#include "production/frmTimeProduct.h"
+
+using namespace Qt::StringLiterals;
+using namespace VarnekUtiCommon;
+
+// A marked record has its own time until somebody types another one.
+QString frmTimeProduct::GetRecordDateTime() const {
+    const int row = singleRow();
+    if (row > 0 && !m_isTimeTyped)
+        return listed(row).DateTime();
+    return txtTime->text().isEmpty() ? GetNowStamp() : stampOfTime(txtTime->text(), listed(row).DateTime());
+}
+
+// What the entries are for: the time that somebody has typed, else now, in a past shift its last second.
+QString frmTimeProduct::moment() const {
+    if (m_isTimeTyped && IsValidTimeText(txtTime->text(), true))
+        return GetRecordDateTime();
+    return BolCurrentPeriod ? QString() : StampAfter(StrDateTimeLimit, -1);
+}
+
+QString frmTimeProduct::CurrentOrderAt(const QString &stamp) const {
+    return orderOfPieces::find({StrId_Process, m_machine.LimProdToSche != 0, txtProductId->text(), stamp})
+        .OrderId;
+}
+
+// An order that worked before the record was made is not new: somebody has chosen another one.
+static bool hasLeft(const ListedProduction &record, const MadeThen &now) {
+    const QString since = now.order.since;
+    const bool isOtherOrder =
+        record.PN != now.order.OrderId && (since.isEmpty() || since >= record.DateTime());
+    const QString product =
+        record.prodType == modMain::GoodProduct
+            ? record.Id_Prod
+            : modMain::GetMachineActiveProduction(record.Machine(), record.DateTime()).Id_Prod;
+    return isOtherOrder || product != now.product;
+}
+
+std::function<frmTimeProduct::Making()> frmTimeProduct::makingThen() const {
+    return [machine = m_machine, stamp = moment(), marked = listed(singleRow())] {
+        const MadeThen made = madeAt(machine, stamp.isEmpty() ? modMain::PresentStamp(machine.Id) : stamp);
+        return Making{made.product, made.order.OrderId, !marked.Id.isEmpty() && hasLeft(marked, made)};
+    };
+}
+
+// The large buttons ask for themselves, and keep in the entries what people answer.
+void frmTimeProduct::followMachine() {
+    if (!m_isEditing)
+        return;
+    m_making.ask(makingThen(), [this](const Making &making) {
+        if (m_isEditing)
+            showMaking(making);
+    });
+}
+
+std::optional<frmTimeProduct::Making> frmTimeProduct::followMachineNow() {
+    m_making.cancel();
+    try {
+        const Making making = makingThen()();
+        showMaking(making);
+        return making;
+    } catch (const RunTimeError &failure) {
+        tellNoAnswer(failure);
+        return {};
+    }
+}
+
+// What somebody has typed stays, and so do the entries of chosen records. The one just made is marked by
+// itself, so that "OK" corrects it: it must not get what came after it.
+void frmTimeProduct::showMaking(const Making &making) {
+    const QList<ListedProduction> marked = selectedRecords();
+    if (m_showsPaused || (!marked.isEmpty() && (m_hasChosen || !making.hasLeft)))
+        return;
+    if (!marked.isEmpty())
+        m_entries.keepTyped([this] { startAnew(); });
+    const ScopedValue filling(BolFilling, true);
+    m_entries.show(txtProductId, making.product);
+    m_entries.show(txtPN, making.orderId);
+    StrLastOrder = txtPN->text();
+    txtProductId_LostFocus();
+}
+
+// Quantities are of what the machine makes, or made at the selected record. The entries may show another one,
+// and several products have the same scrap.
+bool frmTimeProduct::takeGoodProduct() {
+    const ListedProduction chosen = listed(chosenRow());
+    QString good;
+    if (m_ready && !m_ready->product.isEmpty()) { // whatever the machine makes
+        good = m_ready->product;
+    } else if (!chosen.Id.isEmpty() && chosen.prodType == modMain::GoodProduct) {
+        good = chosen.Id_Prod;
+    } else {
+        QString stamp = chosen.Id.isEmpty() ? moment() : chosen.DateTime();
+        if (stamp.isEmpty())
+            stamp = modMain::PresentStamp(StrId_Process);
+        good = modMain::GetMachineActiveProduction(StrId_Process, stamp).Id_Prod;
+        if (good.isEmpty() && !wasAnswered()) {
+            VarnekLan::ShowMessage(u"DatabaseAway"_s);
+            return false;
+        }
+    }
+    if (good.isEmpty() &&
+        BytProdType != modMain::GoodProduct) // what good products are made of is no such thing
+        good = Prpr::ProdFather(txtProductId->text());
+    if (good.isEmpty() || good == txtProductId->text())
+        return true;
+    txtProductId->setText(good);
+    txtProductId_LostFocus();
+    return true;
+}

@@ -1,0 +1,197 @@
+// A record belongs to one moment: its product and its order are what the machine made then.
+#include "tests/production/RecordingTest.h"
+
+using VarnekUtiCommon::GetNowStamp;
+using VarnekUtiCommon::StampAfter;
+
+// The machine makes BOX100 for an order; then the next one is started for BOX150.
+class MomentTest : public RecordingTest {
+protected:
+    MomentTest() {
+        clockwork::freezeAt(clockwork::localNow());
+        clockwork::step(2000); // the plant's last record is of this second
+        rows(u"INSERT INTO z9sche (Id,MachDate,OrderId,Id_Prod,Status,Target) VALUES "
+             "('N','PK01%1','NEXT-1','BOX150',1,100)"_s.arg(GetNowStamp()));
+    }
+    // As somebody does it at another terminal.
+    void startNext() {
+        clockwork::step(2000);
+        const QString now = GetNowStamp();
+        rows(u"UPDATE z9sche SET Status=3 WHERE OrderId='%1'; UPDATE z9sche SET Status=2,Started='%2' WHERE "
+             u"Id='N'; "
+             "INSERT INTO z9scst (Id,Id2,Id_Mach,Status,Created) SELECT 'S1',Id,'PK01',3,'%2' FROM z9sche "
+             "WHERE "
+             "OrderId='%1' UNION ALL SELECT 'S2','N','PK01',2,'%2'; INSERT INTO z9tspr "
+             "(Id,MachDate,Id_Prod,PN,Paused) VALUES ('R','PK01%2','BOX150','NEXT-1',2)"_s.arg(orderId, now));
+        clockwork::step(2000);
+    }
+    void recordGood(const QString &quantity) {
+        willType({quantity});
+        press(u"cmdIns1Prod"_s);
+        watch.stop();
+        clockwork::step(2000);
+    }
+    QString entries() const {
+        QStringList texts;
+        for (const QString &name : {u"txtProductId"_s, u"txtPN"_s})
+            texts << control<ui::TextBox>(name).text();
+        return texts.join(u' ') + u' ' + control<ui::TextBox>(u"txtQ"_s, 0).text();
+    }
+    bool willShow(const QString &texts) const {
+        return hand::waitUntil([&] { return entries() == texts; });
+    }
+    static QString own() {
+        return rows(
+            u"SELECT Id_Prod,PN,QT FROM z9tspr WHERE Id_Author='SHORVAT' ORDER BY MachDate,Created,Id"_s);
+    }
+    static QString message(const QString &key) { return VarnekLan::GetMessageText(key); }
+};
+
+// The record just made is marked by itself: "OK" must not move it to the next order.
+TEST_F(MomentTest, PiecesAreOfTheNextOrderOnceItIsStarted) {
+    const QString before = u"BOX100 "_s + orderId;
+    recordGood(u"5"_s);
+    press(u"cmdEditProd"_s);
+    window.showModeless();
+    window.hide();
+    startNext();
+    window.showModeless();
+    ASSERT_TRUE(willShow(u"BOX150 NEXT-1 0"_s)) << entries().toStdString();
+    EXPECT_FALSE(control(u"cmdModify"_s).enabled());
+    enter(u"txtQ"_s, u"7"_s, 0);
+    press(u"cmdInsert"_s);
+    EXPECT_EQ(own(), u"BOX100\t%1\t5\nBOX150\tNEXT-1\t7"_s.arg(orderId)) << told.join(u'|').toStdString();
+}
+
+TEST_F(MomentTest, TheEntriesFollowWhatOthersStart) {
+    recordGood(u"5"_s);
+    press(u"cmdEditProd"_s);
+    window.showModeless();
+    enter(u"txtQ"_s, u"7"_s, 0);
+    startNext();
+    emit plantChanges().changed(PlantChanges::Orders, u"PK01"_s, GetNowStamp());
+    EXPECT_TRUE(willShow(u"BOX150 NEXT-1 7"_s)) << "what was typed stays: " << entries().toStdString();
+}
+
+// The station is away, and nobody tells the window.
+TEST_F(MomentTest, PiecesAreNeverOfTheFormerProductWithoutTheStation) {
+    recordGood(u"5"_s);
+    startNext();
+    recordGood(u"6"_s);
+    press(u"cmdEditProd"_s);
+    rows(u"INSERT INTO z9tspr (Id,MachDate,Id_Prod,Paused) VALUES ('X1','PK01%1','HOUS100',2)"_s.arg(
+        GetNowStamp()));
+    clockwork::step(2000);
+    enter(u"txtQ"_s, u"7"_s, 0);
+    willType({u"LOT-7"_s});
+    press(u"cmdInsert"_s);
+    EXPECT_EQ(own(), u"BOX100\t%1\t5\nBOX150\tNEXT-1\t6\nHOUS100\t\t7"_s.arg(orderId))
+        << told.join(u'|').toStdString();
+}
+
+TEST_F(MomentTest, LatePiecesAreOfTheOrderOfTheChosenRecord) {
+    recordGood(u"5"_s);
+    const QString time = cells(lastRow(), {17});
+    startNext();
+    ASSERT_TRUE(window.ShowIt({.machine = u"PK01"_s, .refresh = true}));
+    press(u"cmdEditProd"_s);
+    hand::click(grid(), grid().cellRect(lastRow() - 1, 1).center());
+    enter(u"txtQ"_s, u"3"_s, 0);
+    press(u"cmdInsert"_s);
+    EXPECT_EQ(own(), u"BOX100\t%1\t5\nBOX100\t%1\t3"_s.arg(orderId)) << told.join(u'|').toStdString();
+    EXPECT_EQ(
+        rows(u"SELECT COUNT(*) FROM z9tspr WHERE MachDate='PK01%1' AND Id_Author='SHORVAT'"_s.arg(time)),
+        u"2"_s);
+    EXPECT_TRUE(willShow(u"BOX150 NEXT-1 0"_s)) << entries().toStdString();
+    enter(u"txtQ"_s, u"4"_s, 0);
+    press(u"cmdInsert"_s);
+    EXPECT_EQ(cells(lastRow(), {2, 3, 4}), u"NEXT-1 4 BOX150"_s) << "the machine goes on with its product";
+}
+
+TEST_F(MomentTest, AForgottenRecordIsOfWhatWasMadeInThatShift) {
+    const QString end = window.StrDateTime;
+    rows(u"DELETE FROM z9tspr WHERE MachDate LIKE 'PK01%'; INSERT INTO z9tspr (Id,MachDate,Id_Prod,PN,QT) "
+         u"VALUES ('X1','PK01%1','HOUS100','OLD-1',9),"
+         "('X2','PK01%2','BOX150','OLD-2',9)"_s.arg(StampAfter(end, -7200), StampAfter(end, -3600)));
+    ASSERT_TRUE(window.ShowIt({.machine = u"PK01"_s, .from = StampAfter(end, -8 * 3600), .to = end}));
+    press(u"cmdEditProd"_s);
+    EXPECT_EQ(entries(), u"BOX150 OLD-2 0"_s);
+    enter(u"txtTime"_s, VarnekUtiCommon::StampToTimeText(StampAfter(end, -5400)));
+    EXPECT_TRUE(willShow(u"HOUS100 OLD-1 0"_s)) << entries().toStdString();
+    enter(u"txtQ"_s, u"2"_s, 0);
+    willType({u"LOT-7"_s});
+    press(u"cmdInsert"_s);
+    EXPECT_EQ(own(), u"HOUS100\tOLD-1\t2"_s) << told.join(u'|').toStdString();
+}
+
+// "No" leaves everything as it was typed, so that the time can be typed, too.
+TEST_F(MomentTest, AnOrderThatDoesNotFitIsAskedAbout) {
+    const QString ended = rows(u"SELECT OrderId FROM z9sche WHERE MachDate LIKE 'PK01%' AND Status=5 AND "
+                               "Id_Prod='BOX100' ORDER BY Started DESC LIMIT 1"_s);
+    press(u"cmdEditProd"_s);
+    const struct {
+        QString product;
+        QString order;
+        QStringList told;
+    } cases[] = {
+        {u"BOX150"_s, orderId, {message(u"NeedCurrentOrderSure"_s)}}, // for another product
+        {u"BOX100"_s, ended, {message(u"NeedCurrentOrderSure"_s)}},
+        {u"BOX100"_s, u"X-1"_s, {}}, // only a number
+    };
+    for (const auto &c : cases) {
+        enter(u"txtProductId"_s, c.product);
+        emit control<ui::TextBox>(u"txtProductId"_s).lostFocus();
+        enter(u"txtPN"_s, c.order);
+        enter(u"txtQ"_s, u"3"_s, 0);
+        told.clear();
+        const bool asksAboutChange = c.product == u"BOX100"_s; // from the running one
+        answers = QList<int>{VarnekLan::Yes}.mid(asksAboutChange ? 0 : 1) + QList<int>{VarnekLan::No};
+        press(u"cmdInsert"_s);
+        EXPECT_EQ(told.mid(asksAboutChange ? 1 : 0), c.told) << &c - cases;
+        if (c.told.isEmpty())
+            continue;
+        EXPECT_EQ(own(), QString());
+        EXPECT_EQ(entries(), c.product + u' ' + c.order + u" 3"_s);
+    }
+    EXPECT_EQ(own(), u"BOX100\tX-1\t3"_s);
+}
+
+TEST_F(MomentTest, PiecesWithoutAnOrderAreNoticed) {
+    recordGood(u"5"_s);
+    clockwork::step(2000);
+    rows(u"UPDATE z9sche SET Status=5 WHERE OrderId='%1'; INSERT INTO z9scst (Id,Id2,Id_Mach,Status,Created) "
+         u"SELECT "
+         "'S1',Id,'PK01',5,'%2' FROM z9sche WHERE OrderId='%1'"_s.arg(orderId, GetNowStamp()));
+    clockwork::step(2000);
+    asked.clear();
+    recordGood(u"6"_s);
+    recordGood(u"7"_s);
+    const QString sign = VarnekLan::TranslateText(u"NoOrder"_s);
+    EXPECT_TRUE(asked.value(0).contains(sign)) << asked.join(u'|').toStdString();
+    EXPECT_FALSE(asked.value(1).contains(sign)) << "it is known by now";
+}
+
+// A second press would store them twice, and nobody means no pieces.
+TEST_F(MomentTest, ASlipOfTheFingerIsAskedAbout) {
+    press(u"cmdEditProd"_s);
+    enter(u"txtQ"_s, u"25"_s, 0);
+    press(u"cmdInsert"_s);
+    EXPECT_EQ(told, QStringList());
+    answers = {VarnekLan::No};
+    press(u"cmdInsert"_s);
+    EXPECT_EQ(std::exchange(told, {}), QStringList(message(u"RecordSameAgain"_s)));
+    press(u"cmdDelete"_s);
+    told.clear();
+    answers = {VarnekLan::No};
+    press(u"cmdInsert"_s);
+    EXPECT_EQ(told, QStringList(message(u"TSPRQtZero"_s)));
+    EXPECT_EQ(own(), QString());
+}
+
+// The clock was set back, or shows an hour for the second time: what works now began "later".
+TEST_F(MomentTest, PiecesHaveTheirOrderAlsoInAnHourThatComesTwice) {
+    startNext();
+    clockwork::step(-1'800'000);
+    recordGood(u"5"_s);
+    EXPECT_EQ(own(), u"BOX150\tNEXT-1\t5"_s) << told.join(u'|').toStdString();
+}
