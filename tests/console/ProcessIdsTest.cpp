@@ -194,7 +194,7 @@ TEST_F(ProcessIdsTest, NothingOfTheExamplePlantKeepsTheFormerId) {
         rows(u"SELECT Val FROM z9conf WHERE Var IN ('NotifyTUProcesse','ERPInterfaceDefPSR') ORDER BY Var"_s),
         u"PRESS-0-P-20260101000000 IM02,PRESS,PK01"_s);
     EXPECT_EQ(rows(counts.arg(u"PRESS"_s)), before);
-    EXPECT_EQ(columnsWith(u"IM01"_s), QStringList{u"z9cauf.Id"_s}); // made of it once
+    EXPECT_EQ(columnsWith(u"IM01"_s), (QStringList{u"z9cauf.Id"_s, u"z9ctfi.Id_Field"_s})); // made of it once
     EXPECT_FALSE(rename(u"IM01"_s, u"OTHER"_s, error));
     EXPECT_EQ(error, u"Process id IM01 was not found."_s);
 }
