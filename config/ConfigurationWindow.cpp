@@ -287,7 +287,7 @@ QList<int> ConfigurationWindow::chosenFirst(const ui::ComboBox *languages) {
 bool ConfigurationWindow::checkDescriptions(ui::TextBox *box, ui::ComboBox *languages,
                                             const Descriptions &typed, const Descriptions *former) const {
     if (box->text().trimmed().isEmpty())
-        return refuse(box, u"NOTEMPTY"_s);
+        return refuseMissing(box);
     for (const int language : chosenFirst(languages)) {
         const QString name = languages->list(language);
         const QString &text = typed.DescByLang(name);

@@ -265,9 +265,7 @@ bool frmAssignPers::SaveChanges() {
     const ScopedValue updating(BolUpdating, true);
     if (!isOfTask() && m_subject.view == ByProcess && m_subject.management == Processes &&
         m_subject.machines.size() != 1) {
-        modGUI_Uti::SafeSetFocus(cmbProcess);
-        VarnekLan::ShowMessage(u"NOTEMPTY"_s);
-        return false;
+        return refuseMissing(cmbProcess);
     }
     QString error;
     const bool isSaved = isOfTask() ? SaveTaskResponsibles(error) : saveCrews(error);

@@ -55,6 +55,6 @@ bool frmConfEvents::isEdited() const {
 // One of the system's can't be chosen: it waits for another number.
 bool frmConfEvents::isRight(EventType &, const EventType *) const {
     if (cmbId->listIndex() < 0)
-        return refuse(cmbId, u"NOTEMPTY"_s);
+        return refuseMissing(cmbId);
     return checkCharacters(txtDesc, u"lblDescKeyb"_s);
 }

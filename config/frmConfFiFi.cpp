@@ -191,7 +191,7 @@ bool frmConfFiFi::isEdited() const {
 
 bool frmConfFiFi::CheckInput() const {
     if (cmbField->listIndex() < 0)
-        return refuse(cmbField, u"NOTEMPTY"_s);
+        return refuseMissing(cmbField);
     for (const QChar character : u":*%"_s) { // "*" is the top level, "%" any value
         if (txtVal->text().contains(character))
             return refuse(txtVal, u"CodOrDescrition"_s,

@@ -65,7 +65,7 @@ bool frmConfFields::checkMandatory(const OwnedField &typed) const {
 bool frmConfFields::checkValues(const OwnedField &typed) const {
     using enum VarnekUtiCommon::ValueType;
     if (typed.Values.isEmpty() && typed.FType == ButtonValue)
-        return refuse(txtValues, u"NOTEMPTY"_s);
+        return refuseMissing(txtValues);
     if (!typed.Values.isEmpty()) {
         // A number template may begin or end with another field: "(LOT)000".
         static const QRegularExpression bracketed(u"\\([^()]*\\)"_s);
@@ -83,7 +83,7 @@ bool frmConfFields::checkValues(const OwnedField &typed) const {
         }
     }
     const bool needsList = typed.FType == ChoiceValue || typed.FType == MultipleChoiceValue;
-    return !needsList || !typed.Id_Comb.isEmpty() || refuse(cmbId_Comb, u"NOTEMPTY"_s);
+    return !needsList || !typed.Id_Comb.isEmpty() || refuseMissing(cmbId_Comb);
 }
 
 // Brackets name another field of the owner, before or behind a text.

@@ -59,7 +59,7 @@ bool frmConfLines::takeMembers(Area &typed, const Area *former) const {
     ui::TextBox *box = holdsAreas ? txtLines : txtMachines;
     const QStringList wanted = links::ids(box->text());
     if (wanted.isEmpty())
-        return refuse(box, u"NOTEMPTY"_s);
+        return refuseMissing(box);
     if (holdsAreas && wanted.contains(typed.Id, Qt::CaseInsensitive))
         return refuse(box, u"NOSELFCHILD"_s);
     if (!checkCharacters(box, holdsAreas ? u"lblLines"_s : u"Processes"_s))

@@ -76,7 +76,7 @@ bool frmConfMTP::change(const Steps &steps) {
 
 bool frmConfMTP::takeUsage(UsedTimeUsage &typed, const UsedTimeUsage *former) {
     if (cmbTimeUsage->listIndex() < 0)
-        return refuse(cmbTimeUsage, u"NOTEMPTY"_s);
+        return refuseMissing(cmbTimeUsage);
     if (!m_usageEntries.take(typed))
         return false;
     if (typed.Id_TUNext == typed.timeUsage) {
@@ -85,7 +85,7 @@ bool frmConfMTP::takeUsage(UsedTimeUsage &typed, const UsedTimeUsage *former) {
     }
     if (typed.ScheTime.isEmpty() != (typed.WDays == 0)) {
         showPage(SecondPage);
-        return refuse(txtScheTime, typed.ScheTime.isEmpty() ? u"NOTEMPTY"_s : u"SelectDay"_s);
+        return typed.ScheTime.isEmpty() ? refuseMissing(txtScheTime) : refuse(txtScheTime, u"SelectDay"_s);
     }
     const bool isOther = !former || former->timeUsage != typed.timeUsage;
     if (isOther && std::ranges::find(m_usages, typed.timeUsage, &UsedTimeUsage::timeUsage) != m_usages.end())
@@ -248,7 +248,7 @@ void frmConfMTP::assignMachines() {
 bool frmConfMTP::takeStandard(ProductStandard &typed, const ProductStandard *former) {
     txtProductId_LostFocus();
     if (m_productType == modMain::NoProduct)
-        return refuse(txtProductId, u"NOTEMPTY"_s);
+        return refuseMissing(txtProductId);
     if (!m_standardEntries.take(typed))
         return false;
     typed.type = m_productType;

@@ -198,7 +198,7 @@ void frmConfMaPr::pickProduct() {
 
 bool frmConfMaPr::isRight(Product &typed, const Product *) const {
     if (m_productType == modMain::NoProduct)
-        return refuse(txtProductId, u"NOTEMPTY"_s);
+        return refuseMissing(txtProductId);
     if (typed.Equiv <= 0)
         return refuse(txtEquiv, u"EquivalentQ"_s,
                       VarnekLan::GetMessageText(u"NumberMustBeGreaterThan"_s, u"0"_s));

@@ -44,12 +44,12 @@ bool frmConfMachines::checkTexts(Machine &typed) const {
 
 bool frmConfMachines::checkCycle(const Machine &typed) const {
     if (typed.Id_Calc.isEmpty())
-        return refuse(cmbCalculation, u"NOTEMPTY"_s);
+        return refuseMissing(cmbCalculation);
     if (typed.CycleT < typed.CycleOT)
         return refuse(txtCycleOT, u"CycleOTToBig"_s);
     if (typed.MaxCycleT != 0 && typed.MaxCycleT < typed.CycleT)
         return refuse(txtMaxCycleT, u"CycleTCompare"_s);
-    return !typed.Id_Unit.isEmpty() || refuse(cmbUnits, u"NOTEMPTY"_s);
+    return !typed.Id_Unit.isEmpty() || refuseMissing(cmbUnits);
 }
 
 bool frmConfMachines::checkTargets() const {

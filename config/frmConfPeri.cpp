@@ -85,7 +85,7 @@ void frmConfPeri::applyNature() {
 
 bool frmConfPeri::isRight(Period &typed, const Period *) const {
     takeInCapitals(typed);
-    return typed.Nat == Peri::Rolling || !typed.Id_Shift.isEmpty() || refuse(cmbShift, u"NOTEMPTY"_s);
+    return typed.Nat == Peri::Rolling || !typed.Id_Shift.isEmpty() || refuseMissing(cmbShift);
 }
 
 void frmConfPeri::insertRecord() {

@@ -58,8 +58,10 @@ bool frmConfPersonnel::checkNames(const Person &typed) const {
         if (typed.IsAdmin() && typed.Id.size() > longestOfAdministrators)
             return deny(txtId, u"UserIdLessThan10Chars"_s);
         for (ui::TextBox *box : {txtName, txtLastName, txtEmail01}) {
-            if (box->text().trimmed().isEmpty())
-                return deny(box, u"NOTEMPTY"_s);
+            if (box->text().trimmed().isEmpty()) {
+                showPageOf(box);
+                return refuseMissing(box);
+            }
         }
     }
     // Addresses may hold an apostrophe; what parts messages would be stored as a blank.

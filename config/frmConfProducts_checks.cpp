@@ -22,7 +22,7 @@ bool frmConfProducts::isRight(Product &typed, const Product *former) const {
     if (!checkTexts(typed, former))
         return false;
     if (typed.ProdType > modMain::Rework)
-        return refuse(cmbProdType, u"NOTEMPTY"_s);
+        return refuseMissing(cmbProdType);
     if (former && typed.ProdType != former->ProdType && !mayChangeType(*former))
         return false;
     if (!former || typed.Id == former->Id)
@@ -55,7 +55,7 @@ bool frmConfProducts::checkTexts(const Product &typed, const Product *former) co
     if (isReserved(typed.Id) && !(former && former->Id == typed.Id))
         return refuse(txtId, u"CodReserved"_s);
     if (txtDescription->text().trimmed().isEmpty())
-        return refuse(txtDescription, u"NOTEMPTY"_s);
+        return refuseMissing(txtDescription);
     for (const int language : chosenFirst(cmbLang)) {
         const QString code = cmbLang->list(language);
         const QString &text = typed.DescByLang(code);

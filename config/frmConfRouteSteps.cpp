@@ -157,7 +157,7 @@ void frmConfRouteSteps::followPreviousStep() {
 
 bool frmConfRouteSteps::isRight(Rous &typed, const Rous *) const {
     if (typed.Step > 0 && typed.Id_Line.isEmpty() && typed.Id_Mach.isEmpty())
-        return refuse(cmbMach, u"NOTEMPTY"_s);
+        return refuseMissing(cmbMach);
     return checkCharacters(txtDescription, u"lblDescKeyb"_s);
 }
 

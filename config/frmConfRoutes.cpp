@@ -60,7 +60,7 @@ void frmConfRoutes::pickProduct() {
 
 bool frmConfRoutes::isRight(rout &, const rout *) const {
     return checkCharacters(txtDescription, u"lblDescKeyb"_s) &&
-           (m_isProductKnown || refuse(txtId_Prod, u"NOTEMPTY"_s));
+           (m_isProductKnown || refuseMissing(txtId_Prod));
 }
 
 // --- Saving, and the steps

@@ -461,8 +461,7 @@ void frmConfSPC::editLimits() {
 void frmConfSPC::calculateLimits() {
     const QString machine = cmbMachine->text().section(u'-', 0, 0);
     if (machine.isEmpty()) {
-        modGUI_Uti::SafeSetFocus(cmbMachine);
-        VarnekLan::ShowMessage(u"NOTEMPTY"_s);
+        refuseMissing(cmbMachine);
         return;
     }
     const QString code = chosenMeasure()->Id_Meas();

@@ -47,7 +47,7 @@ Sour frmConfSPCDataSource::newRecord() const {
 bool frmConfSPCDataSource::isRight(Sour &typed, const Sour *) const {
     takeInCapitals(typed);
     return checkCharacters(txtDescription, u"CodOrDescrition"_s) &&
-           (cmbUnit->listIndex() >= 0 || refuse(cmbUnit, u"NOTEMPTY"_s));
+           (cmbUnit->listIndex() >= 0 || refuseMissing(cmbUnit));
 }
 
 QString frmConfSPCDataSource::usersOf(const Sour &source) const {

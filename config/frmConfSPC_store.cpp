@@ -170,7 +170,7 @@ bool frmConfSPC::takeMeasure(Meas &typed, const Meas *former) const {
         return refuse(txtSizeSb, u"MaxSizeSb"_s);
     for (ui::ComboBox *box : {cmbDataSource, cmbMachine}) {
         if (box->listIndex() < 0)
-            return refuse(box, u"NOTEMPTY"_s);
+            return refuseMissing(box);
     }
     const QString time = edited.sinceTime.rightJustified(8, u'0').remove(u':');
     edited.Id =

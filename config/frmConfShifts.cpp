@@ -97,7 +97,7 @@ bool frmConfShifts::isRight(Shift &typed, const Shift *) const {
     for (QString *time : {&typed.TimeStart, &typed.TimeEnd})
         *time = time->rightJustified(5, u'0');
     return checkCharacters(txtDescription, u"lblDescKeyb"_s) &&
-           (!typed.Id_Resp.isEmpty() || refuse(cmbResponsible, u"NOTEMPTY"_s));
+           (!typed.Id_Resp.isEmpty() || refuseMissing(cmbResponsible));
 }
 
 QString frmConfShifts::usersOf(const Shift &shift) const {

@@ -90,7 +90,7 @@ bool frmConfTeams::isRight(Crew &typed, const Crew *former) const {
     if (!checkCharacters(txtDescription, u"CodOrDescrition"_s))
         return false;
     if (cmbResponsible->listIndex() < 0 && typed.Id_Resp.isEmpty())
-        return refuse(cmbResponsible, u"NOTEMPTY"_s);
+        return refuseMissing(cmbResponsible);
     QStringList members = links::ids(VarnekUti::GetListSelection(lstMembers));
     for (const QString &member : former ? links::ids(former->Members) : QStringList()) {
         if (lstMembers->indexOf(member) < 0)

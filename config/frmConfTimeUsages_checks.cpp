@@ -25,7 +25,7 @@ bool frmConfTimeUsages::isRight(State &typed, const State *former) const {
     }
     if (typed.TUType > Tius::Title) {
         showPage(FirstPage);
-        return refuse(cmbTUType, u"NOTEMPTY"_s);
+        return refuseMissing(cmbTUType);
     }
     if (!checkSchedule(typed) || !checkDefault(typed, former))
         return false;
@@ -51,7 +51,7 @@ bool frmConfTimeUsages::checkSchedule(const Tius &typed) const {
     if (typed.ScheTime.isEmpty() == (typed.WDays == 0))
         return true;
     showPage(SecondPage);
-    return refuse(txtScheTime, typed.ScheTime.isEmpty() ? u"NOTEMPTY"_s : u"SelectDay"_s);
+    return typed.ScheTime.isEmpty() ? refuseMissing(txtScheTime) : refuse(txtScheTime, u"SelectDay"_s);
 }
 
 // The reserved ones, which nobody can change, give the mark up by themselves.

@@ -212,9 +212,9 @@ void frmConfCons::showUnits() {
 
 bool frmConfCons::isRight(Relation &typed, const Relation *former) const {
     if (typed.type.isEmpty())
-        return refuse(cmbConsumptions, u"NOTEMPTY"_s);
+        return refuseMissing(cmbConsumptions);
     if (!isProduct() && typed.Id_Unit.isEmpty()) // it would never count
-        return refuse(cmbTimeUnits, u"NOTEMPTY"_s);
+        return refuseMissing(cmbTimeUnits);
     if (typed.ConsMax < typed.ConsMin)
         return refuse(txtConsMax, u"lblConsMax"_s,
                       VarnekLan::TranslateText(u"NumberGreatherThan"_s) + u' ' + txtConsMin->text());

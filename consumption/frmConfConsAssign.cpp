@@ -71,5 +71,5 @@ InTableOf<ConsAssign> frmConfConsAssign::newRecord() const {
 
 bool frmConfConsAssign::isRight(Target &typed, const Target *) const {
     typed.Id = m_owner.id + u'-' + typed.type;
-    return !typed.type.isEmpty() || refuse(cmbConsumptions, u"NOTEMPTY"_s);
+    return !typed.type.isEmpty() || refuseMissing(cmbConsumptions);
 }

@@ -79,7 +79,7 @@ void frmConfConsTypes::columnsLaidOut() {
 bool frmConfConsTypes::isRight(ConsType &typed, const ConsType *) const {
     takeInCapitals(typed);
     return checkCharacters(txtDescription, u"lblDescKeyb"_s) &&
-           (!typed.Id_Unit.isEmpty() || refuse(cmbUnit, u"NOTEMPTY"_s));
+           (!typed.Id_Unit.isEmpty() || refuseMissing(cmbUnit));
 }
 
 QString frmConfConsTypes::usersOf(const ConsType &type) const {

@@ -48,9 +48,7 @@ bool frmTimeCons::tell(const consumptionChange::Outcome &outcome, const QString 
 bool frmTimeCons::hasType() const {
     if (!m_type.Id.isEmpty())
         return true;
-    modGUI_Uti::SafeSetFocus(cmbConsumptions);
-    VarnekLan::ShowMessage(u"NOTEMPTY"_s);
-    return false;
+    return refuseMissing(cmbConsumptions);
 }
 
 bool frmTimeCons::isQuantity(const Consumption &entry) {

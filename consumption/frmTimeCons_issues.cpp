@@ -176,9 +176,7 @@ void frmTimeCons::changeIssue(tstc issue, tstc now) {
 bool frmTimeCons::takeIssue(tstc &issue) {
     const QString code = acceptedCode();
     if (code.isEmpty()) {
-        modGUI_Uti::SafeSetFocus(txtCIssuesId);
-        VarnekLan::ShowMessage(u"NOTEMPTY"_s);
-        return false;
+        return refuseMissing(txtCIssuesId);
     }
     const tstc stored = issue;
     if (!m_issue.entries.take(issue))

@@ -240,7 +240,7 @@ bool FieldsPanel::HasEmptyMandatoryFieldForStage(const modFields::Stage &stage) 
         ShowField(i);
         offerDefault(); // who accepts again takes it
         txtF->setFocus();
-        VarnekLan::ShowMessage(u"NOTEMPTY"_s);
+        VarnekLan::ShowMessage(u"22"_s, set[i].Desc, VarnekLan::TranslateText(u"NOTEMPTY"_s));
         return true;
     }
     return false;

@@ -50,7 +50,7 @@ bool frmConfAutoCont::complete(TaskDefinition &typed) const {
     typed.ScheDate.truncate(dayLength);
     VarnekUtiCommon::IsValidValue(typed.Url, VarnekUtiCommon::PairListValue); // as it is stored
     if (m_machines.isEmpty())
-        return refuse(cmdMach, u"NOTEMPTY"_s);
+        return refuseMissing(cmdMach);
     if (!checkDescriptions(typed) || !checkLaunchRules(typed))
         return false;
     if (typed.ScheTime.isEmpty())
@@ -63,8 +63,10 @@ bool frmConfAutoCont::complete(TaskDefinition &typed) const {
 
 // What was stored elsewhere and nobody has changed here is no reason to refuse the rest.
 bool frmConfAutoCont::checkDescriptions(const TaskDefinition &typed) const {
-    if (txtDesc->text().trimmed().isEmpty())
-        return refuseOn(FirstPage, txtDesc, u"NOTEMPTY"_s);
+    if (txtDesc->text().trimmed().isEmpty()) {
+        showPage(FirstPage);
+        return refuseMissing(txtDesc);
+    }
     for (const int language : chosenFirst(cmbLang)) {
         const QString name = cmbLang->list(language);
         const QString text = typed.DescByLang(name);
@@ -93,8 +95,10 @@ bool frmConfAutoCont::checkLaunchRules(const TaskDefinition &typed) const {
         return std::ranges::any_of(numbers, [](double number) { return number != 0; });
     };
     const bool hasEvent = cmbEvent0->listIndex() > 0;
-    if ((hasEvent || isAny({typed.EvQ, typed.EvM, typed.EvMinProdM})) && typed.ScheDate.isEmpty())
-        return refuseOn(FirstPage, txtScheDate, u"NOTEMPTY"_s);
+    if ((hasEvent || isAny({typed.EvQ, typed.EvM, typed.EvMinProdM})) && typed.ScheDate.isEmpty()) {
+        showPage(FirstPage);
+        return refuseMissing(txtScheDate);
+    }
     return hasEvent || isAny({typed.EvQ, typed.EvM, typed.EvProdM}) || !m_launchStates.isEmpty() ||
            refuseOn(SecondPage, txtEvQ, u"NeedLaunchFreq"_s);
 }

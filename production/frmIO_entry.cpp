@@ -228,7 +228,7 @@ int frmIO::CheckEntry(bool allowPresent) {
         if (!product.isEmpty() && VarnekUti::TellUnanswered({}))
             m_checkedProduct.clear(); // to be asked again
         else
-            VarnekLan::ShowMessage(u"NOTEMPTY"_s);
+            refuseMissing(txtProductId2);
         return -1;
     }
     for (ui::TextBox *number : {txtQT, txtTarget}) {

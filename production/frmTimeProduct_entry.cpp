@@ -231,7 +231,7 @@ bool frmTimeProduct::CheckEntryFields(bool skipProduct, bool timeMayBeEmpty) {
     }
     if (txtTime->text().isEmpty() && !timeMayBeEmpty) {
         refuse(txtTime);
-        VarnekLan::ShowMessage(u"NOTEMPTY"_s);
+        refuseMissing(txtTime);
         return true;
     }
     if (!txtTime->text().isEmpty() && !IsValidValue(txtTime->text(), TimeWithSecondsValue)) {

@@ -38,9 +38,7 @@ bool frmTimeProduct::mayModify(const QList<ListedProduction> &records, const QSt
         return false;
     if (!isOne && hasProduct && !m_isProductValid) {
         SetEditorMode(Editor);
-        modGUI_Uti::SafeSetFocus(txtProductId);
-        VarnekLan::ShowMessage(u"NOTEMPTY"_s);
-        return false;
+        return refuseMissing(txtProductId);
     }
     return std::none_of(records.begin(), records.end(), [&](const ListedProduction &record) {
         return rights.CheckRecordOwnership(record, {.stamp = isOne ? stamp : record.DateTime(),

@@ -192,9 +192,7 @@ bool frmTimeSheet::ModifyTimeUsage(const Modification &options, bool &hasLaunche
 bool frmTimeSheet::insertNext() {
     const bool hasEnd = !txtEndTime->text().isEmpty();
     if (!hasEnd || !isCurrentPeriod()) {
-        modGUI_Uti::SafeSetFocus(hasEnd ? txtStartTime : txtEndTime);
-        VarnekLan::ShowMessage(u"NOTEMPTY"_s);
-        return false;
+        return refuseMissing(hasEnd ? txtStartTime : txtEndTime);
     }
     constexpr int secondsOfDay = 24 * 3600;
     const QString now = GetNowStamp();

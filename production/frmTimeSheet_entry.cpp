@@ -142,7 +142,7 @@ bool frmTimeSheet::hasState() {
         return true;
     SetEditPanel(true); // else nobody sees what is wrong
     modGUI_Uti::SafeSetFocus(txtTimeUsageId);
-    if (txtTimeUsageId->text().isEmpty() || !VarnekUti::TellUnanswered({}))
-        VarnekLan::ShowMessage(u"NOTEMPTY"_s);
-    return false;
+    return (!txtTimeUsageId->text().isEmpty() && VarnekUti::TellUnanswered({}))
+               ? false
+               : refuseMissing(txtTimeUsageId);
 }

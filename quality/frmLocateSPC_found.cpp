@@ -43,12 +43,12 @@ bool frmLocateSPC::isRight() {
     if (to < from)
         return refuse(txtStart, u"DatesGreater"_s);
     if (cmbMachine->listIndex() <= 0)
-        return refuse(cmbMachine, u"NOTEMPTY"_s);
+        return refuseMissing(cmbMachine);
     if (m_product.isEmpty())
-        return refuse(txtProductId, u"NOTEMPTY"_s);
+        return refuseMissing(txtProductId);
     if (view() != Data && chosenMeasures().isEmpty())
-        return refuse(cmbProgram->listIndex() > 0 ? static_cast<ui::Widget *>(lstMeasure) : cmbProgram,
-                      u"NOTEMPTY"_s);
+        return refuseMissing(
+            cmbProgram->listIndex() > 0 ? static_cast<ui::Widget *>(lstMeasure) : cmbProgram);
     m_from = from;
     m_to = to;
     return true;

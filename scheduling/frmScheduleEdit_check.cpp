@@ -71,7 +71,7 @@ private:
 
     bool texts() {
         if (f.m_line.isEmpty())
-            return refuse(f.cmbLine, u"NOTEMPTY"_s);
+            return refuseMissing(f.cmbLine);
         // What runs would be worked on at one machine and belong to another.
         if (f.m_mode == Change && f.m_order.Status == Scst::Working && f.m_machine != f.m_order.Id_Mach())
             return refuse(f.cmbMachine, u"WODontResc"_s, Scst::StatusText(Scst::Working));
@@ -93,7 +93,7 @@ private:
     bool due() {
         if (f.txtDueDateDate->text().isEmpty()) {
             if (!f.chkDueDateCalc->isTicked() || f.lblEstimatedFinishDate->caption().isEmpty())
-                return refuse(f.txtDueDateDate, u"NOTEMPTY"_s);
+                return refuseMissing(f.txtDueDateDate);
             f.CalcDueDate(false);
         }
         if (!isDate(f.txtDueDateDate))
@@ -119,7 +119,7 @@ private:
     bool ended() {
         if (f.txtEndedDate->text().isEmpty()) {
             f.txtEndedTime->setText({});
-            return !hasStatusAbove(Scst::Working) || refuse(f.txtEndedDate, u"NOTEMPTY"_s);
+            return !hasStatusAbove(Scst::Working) || refuseMissing(f.txtEndedDate);
         }
         if (!isDate(f.txtEndedDate))
             return refuseType(f.txtEndedDate, DateValue);
@@ -145,7 +145,7 @@ private:
         if (hasStart && hasEnd && end < start)
             return refuse(f.txtStartedDate, u"DateCompare"_s);
         if (isBlank(f.txtOrderId))
-            return refuse(f.txtOrderId, u"NOTEMPTY"_s);
+            return refuseMissing(f.txtOrderId);
         f.txtOrderId->setText(inCapitals(f.txtOrderId->text()));
         return isAllowed(f.txtOrderId, false) && isAllowed(f.txtOperation, false) && links() && product();
     }
@@ -163,7 +163,7 @@ private:
 
     bool product() {
         if (f.txtProduct->text().isEmpty() || !f.m_isProductKnown)
-            return refuse(f.txtProduct, u"NOTEMPTY"_s);
+            return refuseMissing(f.txtProduct);
         return !isMadeAsAnother() || refuse(f.txtProduct, u"WODontChangeProduct"_s);
     }
     // The machine would go on with the former one. Whoever names what it makes corrects the order.
@@ -234,12 +234,12 @@ bool frmScheduleEdit::CheckRequiredInput() {
         return false;
     }
     if (txtDueDateDate->text().isEmpty())
-        return refuse(txtDueDateDate, u"NOTEMPTY"_s);
+        return refuseMissing(txtDueDateDate);
     if (!isDate(txtDueDateDate))
         return refuse(txtDueDateDate, u"VALTYPE"_s, modMain::valueTypeName(DateValue));
     completeTime(txtDueDateTime);
     if (isBlank(txtOrderId))
-        return refuse(txtOrderId, u"NOTEMPTY"_s);
+        return refuseMissing(txtOrderId);
     txtOrderId->setText(inCapitals(txtOrderId->text()));
     return true;
 }

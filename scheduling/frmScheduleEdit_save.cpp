@@ -333,11 +333,8 @@ bool frmScheduleEdit::ApplyFirstRouteStep() {
         return false;
     }
     txtProduct_LostFocus();
-    if (!m_isProductKnown) {
-        VarnekLan::ShowMessage(u"NOTEMPTY"_s);
-        txtProduct->setFocus();
-        return false;
-    }
+    if (!m_isProductKnown)
+        return refuseMissing(txtProduct);
     const QString machine = machineOf(steps.first());
     const bool isMade = modMain::UserCanSeeProduct(txtProduct->text(), {.useMachineRelation = true,
                                                                         .timeUsage = u"0"_s,

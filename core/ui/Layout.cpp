@@ -2,6 +2,7 @@
 #include "core/ui/formSize.h"
 #include "core/ui/gridBars.h"
 #include "platform/ui/Form.h"
+#include "platform/ui/Label.h"
 #include "platform/ui/Shape.h"
 
 using namespace Qt::StringLiterals;
@@ -11,6 +12,7 @@ namespace layout {
 namespace {
 
 constexpr auto layerProperty = "layoutLayer";
+constexpr auto labelProperty = "layoutLabel";
 constexpr double touchHeight = 44;
 constexpr double gridRow = 23;
 
@@ -120,6 +122,12 @@ Item &Item::with(std::function<void(ui::Widget &)> setting) {
     return *this;
 }
 
+Item &Item::withEach(const std::function<void(ui::Widget &)> &setting) {
+    for (Item &child : m_children)
+        child.withEach(setting);
+    return with(setting);
+}
+
 Item row(std::vector<Item> children) {
     return Item(Item::Kind::Row, std::move(children));
 }
@@ -154,7 +162,18 @@ Item array(int first, int last, const std::function<Item(int)> &item) {
 }
 
 Item field(Item label, Item entry) {
+    const auto name = std::make_shared<QObject *>();
+    label.with([name](ui::Widget &made) { *name = &made; });
+    entry.withEach([name](ui::Widget &made) { made.setProperty(labelProperty, QVariant::fromValue(*name)); });
     return column({std::move(label), std::move(entry)}).spacing(4);
+}
+
+QString nameOf(const ui::Widget &entry) {
+    const auto *label = qobject_cast<ui::Label *>(entry.property(labelProperty).value<QObject *>());
+    QString name = label ? label->caption() : QString();
+    if (name.endsWith(u':'))
+        name.chop(1);
+    return name;
 }
 
 // Told of each control and its place in its container.

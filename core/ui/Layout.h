@@ -52,6 +52,8 @@ public:
     Item &disabled();
     // Anything else that the control has to be from the start.
     Item &with(std::function<void(ui::Widget &)> setting);
+    // The same for each control in a row or column.
+    Item &withEach(const std::function<void(ui::Widget &)> &setting);
 
 private:
     friend class Builder;
@@ -99,8 +101,10 @@ Item at(double left, double top, double width, double height, Item item);
 Item inside(Item container, Item content);
 // One item for each index, in the row or column around it.
 Item array(int first, int last, const std::function<Item(int index)> &item);
-// An entry under its label.
+// An entry under its label, by which messages call it.
 Item field(Item label, Item entry);
+// Empty for what stands under none.
+QString nameOf(const ui::Widget &entry);
 
 // Makes a control of the variable's class. All the words below do the same; a line says what it makes. Inside
 // windows `control` means one that exists: `widget` is the word for those without one of their own.

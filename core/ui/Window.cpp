@@ -1,10 +1,14 @@
 #include "core/ui/Window.h"
+#include "core/lang/VarnekLan.h"
 #include "core/system/ProgramState.h"
 #include "core/ui/VarnekLan_forms.h"
 #include "core/ui/Visited.h"
 #include "core/ui/colors.h"
 #include "core/ui/formSize.h"
 #include "core/ui/forms.h"
+#include "core/ui/gridBars.h"
+#include "platform/ui/ComboBox.h"
+#include "platform/ui/TextBox.h"
 
 #include <QApplication>
 
@@ -29,6 +33,34 @@ Window::Window(const QString &name) : ui::Form(name) {
 
 void Window::build(layout::Item content, QSizeF designedSize, double margin) {
     layout::build(this, std::move(content), designedSize, margin);
+}
+
+static bool hasChoices(const ui::ComboBox &list) {
+    for (int i = 0; i < list.listCount(); ++i) {
+        if (!list.list(i).isEmpty())
+            return true;
+    }
+    return false;
+}
+
+static QString reasonFor(const ui::Widget *entry) {
+    const auto *list = qobject_cast<const ui::ComboBox *>(entry);
+    if (list && !hasChoices(*list))
+        return VarnekLan::TranslateText(u"NothingToChoose"_s);
+    const auto *box = qobject_cast<const ui::TextBox *>(entry);
+    const QString typed = box ? box->text().trimmed() : QString();
+    return typed.isEmpty() ? VarnekLan::TranslateText(u"NOTEMPTY"_s)
+                           : VarnekLan::GetMessageText(u"NotToChoose"_s, typed);
+}
+
+bool Window::refuseMissing(ui::Widget *entry) {
+    modGUI_Uti::SafeSetFocus(entry);
+    const QString name = layout::nameOf(*entry);
+    if (name.isEmpty())
+        VarnekLan::ShowMessage(u"NOTEMPTY"_s);
+    else
+        VarnekLan::ShowMessage(u"22"_s, name, reasonFor(entry));
+    return false;
 }
 
 static bool isHeaderIcon(const QWidget *control) {

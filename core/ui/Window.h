@@ -54,6 +54,10 @@ protected:
     // program works. Without a help page, or on terminals without help, the first one is hidden.
     layout::Item headerIcons(const QString &helpPage = {});
 
+    // For an entry that is empty, or holds what can't be chosen: tells so by the name above it, and puts the
+    // focus there. Always false.
+    static bool refuseMissing(ui::Widget *entry);
+
     // Moves controls to the places of another arrangement.
     void arrange(layout::Item content, double margin = layout::border);
 

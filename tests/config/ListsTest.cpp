@@ -69,7 +69,7 @@ TEST_F(ListsTest, EventTypesHaveNumbers) {
     chooseId(window, u"mshEvents"_s, u"50"_s);
     write(window, u"txtDesc"_s, u"Older"_s);
     press(window, u"cmdModify"_s);
-    EXPECT_EQ(lastTold(), VarnekLan::GetMessageText(u"NOTEMPTY"_s)) << "it waits for a number";
+    EXPECT_TRUE(lastTold().contains(VarnekLan::GetMessageText(u"NOTEMPTY"_s))) << "it waits for a number";
     chooseId(window, u"mshEvents"_s, u"101"_s);
     write(window, u"cmbId"_s, u"155"_s); // the last one
     press(window, u"cmdModify"_s);
@@ -178,7 +178,7 @@ TEST_F(ListsTest, AProductTakesItsOwnFactorsToAMachine) {
         press(window, u"cmdInsert"_s);
     };
     enter(u"nothing"_s);
-    EXPECT_EQ(lastTold(), VarnekLan::GetMessageText(u"NOTEMPTY"_s));
+    EXPECT_TRUE(lastTold().contains(VarnekLan::GetMessageText(u"NotToChoose"_s, u"NOTHING"_s)));
     enter(u"box100"_s);
     EXPECT_EQ(lastTold(), VarnekLan::GetMessageText(u"REPE"_s, VarnekLan::TranslateText(u"Product"_s)));
     database().run(u"UPDATE z9prod SET Equiv=2,Weight=0.5 WHERE Id='HOUS100'"_s);

@@ -75,6 +75,11 @@ TEST_F(MachinesTest, RefusesWhatMachinesCannotBe) {
         EXPECT_EQ(told.size(), 1) << wrong << told.join(u'\n').toStdString();
     }
     EXPECT_FALSE(hand::control<>(window, u"cmdAccept"_s).enabled());
+    hand::control<ui::ComboBox>(window, u"cmbUnits"_s).clear(); // a new plant has none yet
+    set(u"txtId"_s, u"NEW"_s);
+    set(u"txtExOrDef"_s, u"100"_s);
+    press(window, u"cmdInsert"_s);
+    EXPECT_TRUE(lastTold().contains(VarnekLan::TranslateText(u"NothingToChoose"_s)));
 }
 
 TEST_F(MachinesTest, AMachineThatIsNeededStays) {

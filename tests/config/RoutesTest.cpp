@@ -42,7 +42,7 @@ TEST_F(RoutesTest, ANewRouteIsStoredBeforeItsSteps) {
     auto &routes = the<frmConfRoutes>();
     routes.ShowIt();
     enter(u"Cutting"_s, u"NOSUCH"_s);
-    EXPECT_EQ(lastTold(), VarnekLan::TranslateText(u"NOTEMPTY"_s));
+    EXPECT_TRUE(lastTold().contains(VarnekLan::GetMessageText(u"NotToChoose"_s, u"NOSUCH"_s)));
     database().run(u"INSERT INTO z9prod (Id) VALUES ('0GROß')"_s); // before all others
     enter(u"Cutting"_s, u"0groß"_s);
     enter(u"Bending"_s, firstProduct());

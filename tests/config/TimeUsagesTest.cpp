@@ -84,8 +84,9 @@ TEST_F(TimeUsagesTest, RefusesWhatStatesCannotBe) {
         told.clear();
         press(window, u"cmdInsert"_s);
         ASSERT_EQ(told.size(), 1) << c.message;
-        EXPECT_EQ(told.first(), VarnekLan::GetMessageText(QLatin1StringView(c.message),
-                                                          VarnekLan::TranslateText(u"ETIUS"_s)));
+        EXPECT_TRUE(told.first().endsWith(
+            VarnekLan::GetMessageText(QLatin1StringView(c.message), VarnekLan::TranslateText(u"ETIUS"_s))))
+            << told.first().toStdString();
     }
     for (const char *wrong : {"txtLevel=0", "txtLevel=4", "txtLevel=", "txtId=A-1", "txtDescription=A-1",
                               "txtDescription=A|1", "txtMaxTime=x", "txtURL=page", "txtScheTime=25:00"}) {

@@ -216,14 +216,14 @@ TEST_F(FieldsPanelTest, RefusesNumbersOutOfRange) {
 
 TEST_F(FieldsPanelTest, ObeysLocks) {
     show({{.Var = u"LOCKED"_s, .Values = u"1"_s, .FType = 4, .Mandat = 1, .Locked = 1},
-          {.Var = u"FREE"_s, .FType = 4, .Mandat = 1}});
+          {.Var = u"FREE"_s, .Desc = u"Free"_s, .FType = 4, .Mandat = 1}});
     EXPECT_TRUE(box().locked());
     press(u"cmdRight"_s);
     EXPECT_FALSE(box().locked());
     press(u"cmdLeft"_s);
     EXPECT_TRUE(window.panel.HasEmptyMandatoryField()); // shows it
     EXPECT_EQ(label(u"lblV"_s), u"(2/2)"_s);
-    EXPECT_THAT(messages.texts, ElementsAre(u"This field must not be empty."_s));
+    EXPECT_THAT(messages.texts, ElementsAre(u"Please check this entry: Free. This field must not be empty."_s));
     window.panel.SetFieldsPanelEnabled(false, true);
     EXPECT_TRUE(box().locked());
     press(u"cmdLeft"_s);

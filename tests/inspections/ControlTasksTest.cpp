@@ -66,7 +66,7 @@ TEST_F(ControlTasksTest, ACardIsAnsweredOnceItsValuesAreThere) {
     open(1);
     EXPECT_EQ(control<TaskCard>(u"txtDescAndComment"_s, 2).text().left(6), u"(1/2) "_s);
     answer(1);
-    EXPECT_EQ(told, QStringList(texts(u"NOTEMPTY"_s)));
+    EXPECT_EQ(told, QStringList(u"Please check this entry: Bore (mm). "_s + texts(u"NOTEMPTY"_s)));
     EXPECT_FALSE(control<AnswerBox>(u"chkStatus"_s, 1).isTicked());
     told.clear();
     enter(u"2.4"_s);
@@ -101,7 +101,7 @@ TEST_F(ControlTasksTest, NothingIsSignedWhileItsValuesCannotBeRead) {
     EXPECT_EQ(std::exchange(told, {}), QStringList(texts(u"DatabaseAway"_s)));
     database().run(u"RENAME TABLE away TO z9ctfi"_s);
     answer(1);
-    EXPECT_EQ(told, QStringList(texts(u"NOTEMPTY"_s)));
+    EXPECT_EQ(told, QStringList(u"Please check this entry: Bore (mm). "_s + texts(u"NOTEMPTY"_s)));
     EXPECT_EQ(states(), u"0,0"_s);
 }
 

@@ -191,14 +191,15 @@ TEST_F(ConsumptionWindowTest, ThreeTouchesJustifyAnIssue) {
     // Typed codes must be some, and times possible.
     press(u"cmdEditI"_s);
     choose(u"mshCIssues"_s, 1);
-    for (const auto &[code, end, message] : {std::tuple(u"HEAT"_s, u"12:00:00"_s, u"NOTEMPTY"_s),
-                                             {u"X|Y"_s, u"12:00:00"_s, u"NOTEMPTY"_s},
+    for (const auto &[code, end, message] : {std::tuple(u"HEAT"_s, u"12:00:00"_s, u"NotToChoose"_s),
+                                             {u"X|Y"_s, u"12:00:00"_s, u"NotToChoose"_s},
                                              {u"leak"_s, u"10:00:00"_s, u"GreaterEnd"_s}}) {
         told.clear();
         write(u"txtCIssuesId"_s, code);
         write(u"txtTimeTo"_s, end);
         press(u"cmdModify"_s);
-        EXPECT_EQ(told, QStringList(text(message)));
+        ASSERT_EQ(told.size(), 1);
+        EXPECT_TRUE(told[0].endsWith(VarnekLan::GetMessageText(message, code))) << told[0].toStdString();
     }
     write(u"txtTimeTo"_s, u"11:30:00"_s);
     press(u"cmdModify"_s);

@@ -103,7 +103,8 @@ TEST_F(MaterialsWindowTest, MaterialsAreAddedChangedAndDeleted) {
     willType({u"3"_s});
     enter(u"txtProductId2"_s, u"NOTHING"_s);
     press(u"cmdInsX"_s);
-    EXPECT_EQ(std::exchange(told, {}), QStringList(texts(u"NOTEMPTY"_s)));
+    ASSERT_EQ(told.size(), 1);
+    EXPECT_TRUE(told.takeLast().contains(u"NOTHING"_s));
     enter(u"txtDate"_s, u"01/01/2099"_s);
     insert(u"IMP060"_s, u"1"_s);
     EXPECT_EQ(told, QStringList(texts(u"FuturDateTimeNotAllowed"_s)));

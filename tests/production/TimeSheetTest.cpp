@@ -403,7 +403,7 @@ TEST_F(TimeSheetTest, TheStateThatFollowsIsSetWithoutAStart) {
     enter(u"txtTimeUsageId"_s, u"SET"_s);
     enter(u"txtEndTime"_s, u"13:00:00"_s);
     press(u"cmdInsert"_s);
-    EXPECT_EQ(told, QStringList(texts(u"NOTEMPTY"_s)));
+    EXPECT_EQ(told, QStringList(u"Please check this entry: Start time. "_s + texts(u"NOTEMPTY"_s)));
     EXPECT_EQ(limit(), u"20240507003000"_s);
 }
 
@@ -498,7 +498,7 @@ TEST_F(TimeSheetTest, ARefusedStateIsNotReplacedByTheOneInTheEntry) {
     bool launched = false;
     for (const auto action : {frmTimeSheet::ChangeSelected, frmTimeSheet::StartNow})
         EXPECT_FALSE(sheet.SelectTUAndProceed(u"NONE"_s, action, {}, launched));
-    EXPECT_EQ(told, QStringList({texts(u"NOTEMPTY"_s), texts(u"NOTEMPTY"_s)}));
+    EXPECT_EQ(told.filter(u"\"NONE\""_s).size(), 2);
     EXPECT_EQ(periods(), u"0530 PRO 0700, 0700 FAI 0720, 0720 PRO -"_s);
 }
 

@@ -181,14 +181,14 @@ TEST_F(OrderDialogTest, RefusesWithTheFirstReason) {
     const struct {
         const char *box, *text, *message;
     } cases[] = {
-        {"txtOrderId", "", "This field must not be empty."},
+        {"txtOrderId", "", "Order. This field must not be empty."},
         {"txtOrderId", "A|B", "These characters are not allowed"},
         {"txtRef", "R]", "These characters are not allowed"},
         {"txtDueDateDate", "01/05/2024", "Please check the dates."},
         {"txtStartedDate", "02/05/2024", "start date and the status"},
         {"txtEndedDate", "02/05/2024", "needs a status after"},
         {"txtURL", "nothing", "URL: nothing"},
-        {"txtProduct", "P9", "This field must not be empty."},
+        {"txtProduct", "P9", "Product. \"P9\" cannot be chosen here."},
         {"txtTarget", "many", "This is not a valid value."},
     };
     for (const auto &one : cases) {
