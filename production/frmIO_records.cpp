@@ -1,7 +1,9 @@
 // Adds, changes and deletes records of the active page, and exchanges the material of a running order.
 #include "core/common/Regional.h"
+#include "core/common/modCommon.h"
 #include "core/lang/MessageWindow.h"
 #include "core/lang/VarnekLan.h"
+#include "core/lang/confirmDeletion.h"
 #include "core/localstore/VarnecPDB.h"
 #include "core/system/ProgramState.h"
 #include "core/ui/gridBars.h"
@@ -258,7 +260,13 @@ void frmIO::endSelection() {
 void frmIO::deleteSelected() {
     const int selected = selectedRow();
     const auto row = listed(selected);
-    if (!row || (m_caller == ProductionRecord && !CheckOperatorIn()))
+    if (!row)
+        return;
+    const double quantity = row->counted(m_caller == ProductionRecord ? row->Qt : row->Target);
+    if (showsRecords() && !VarnekLan::ConfirmsDeletion({u"%1-%2, %3"_s.arg(
+                              row->Id_Prod, row->unit.description, modCommon::FormatNumberText(quantity))}))
+        return;
+    if (m_caller == ProductionRecord && !CheckOperatorIn())
         return;
     if (showsRecords()) {
         tsio movement;
