@@ -287,13 +287,8 @@ ChangeResult RewriteProduction(ChangedProduction &change) {
         Tspr present = change.before;
         if (!present.GetRecord(after.Id) && wasAnswered()) // somebody else was faster
             present.Qt = 0;
-        modInterfaceClient::StockProduction undone = reportOf(present, after);
-        undone.quiet = true;
-        answer = modInterfaceClient::SyncStockProduction(undone, after.Id_Sync, error);
-        erpLedger::settle(newPerformance(undone), answer);
-        if (answer == modInterfaceClient::Accepted)
-            record::sendUpdate<Tspr>(after.Id,
-                                     ChangeRecord::update(u"TSPR"_s).setKey(u"Id_Sync"_s, after.Id_Sync));
+        erpLedger::tellKept(newPerformance(reportOf(present, after)),
+                            newPerformance(reportOf(after, change.before, change.fields)), after.Id_Sync);
     }
     return ChangeResult::NotChanged;
 }
@@ -398,8 +393,14 @@ DeleteResult DeleteProduction(const Tspr &record, int prodType, bool isReported)
     }
     QList<modInterfaceClient::Performance> cancelled; // the ERP system gets them again when they stay
     const auto keepAll = [&] {
-        for (const modInterfaceClient::Performance &report : std::as_const(cancelled))
-            erpLedger::settle(report);
+        Tspr present;
+        const bool isThere = present.GetRecord(record.Id);
+        if (isThere ? record::isSameToPeople(present, record) : !wasAnswered()) {
+            for (const modInterfaceClient::Performance &report : std::as_const(cancelled))
+                erpLedger::tellKept(report);
+        } else if (isThere && isReported) { // who has changed it has told that
+            modIO::SettleMovements(present);
+        }
         return DeleteResult::Failed;
     };
     if (isReported) {

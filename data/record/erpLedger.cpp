@@ -5,6 +5,7 @@
 #include "core/db/runInTransaction.h"
 #include "core/lang/VarnekLan.h"
 #include "core/system/ProgramState.h"
+#include "data/machine/Mach.h"
 #include "data/order/Scst.h"
 #include "data/order/sche.h"
 #include "data/record/Regi.h"
@@ -134,6 +135,12 @@ void tellSettled(const QString &link) {
                                              .where(u"Viewed"_s, QString()));
 }
 
+// The record has the id of its report.
+void noteId(const QString &link, const QString &syncId) {
+    record::sendUpdate(link.left(4), link.mid(4),
+                       ChangeRecord::update(link.left(4)).setKey(u"Id_Sync"_s, syncId));
+}
+
 bool isOpen(const ErpL &entry) {
     return entry.State == ErpL::ToSend || entry.State == ErpL::ToTakeBack || entry.State == ErpL::Refused;
 }
@@ -143,6 +150,12 @@ void tellOrderOpen(const QString &id) {
     if (order.GetRecordById(id))
         tell(orders + id, order.Id_Mach(),
              VarnekLan::GetMessageText(u"ERPOpen"_s, order.OrderId, order.Id_Prod));
+}
+
+// An order without a machine may come from there.
+bool isReported(const sche &order) {
+    return isConnected() &&
+           (order.Id_Mach().isEmpty() || !Mach::InterfIgn(order.Id_Mach()) || !wasAnswered());
 }
 
 bool sendPlace(const QString &id) {
@@ -237,6 +250,31 @@ void settleGone(const QString &table, const QString &record) {
     }
 }
 
+void tellKept(const Performance &plant, const Performance &told, const QString &syncId) {
+    QString error, newId;
+    Result answer = Accepted;
+    if (!syncId.isEmpty() && !syncId.startsWith(u'*')) // else it was refused
+        answer = SendCancelProductionPerformance(told, true, syncId, error);
+    const QString link = linkOf(plant);
+    const QList<ErpL> entries = entriesOf(link);
+    const bool isHeld = std::ranges::any_of(entries, [&](const ErpL &entry) {
+        return entry.State == ErpL::Held && isSame(unpacked(entry.Report), plant);
+    });
+    if (plant.quantity != 0 && !isHeld)
+        answer = isSwitchedOn(ProductionPerformance)
+                     ? ModConsData::SendSyncProductionPerformance(plant, true, newId, error)
+                     : SwitchedOff;
+    settle(plant, answer);
+    if (answer == Accepted && !newId.isEmpty())
+        noteId(link, newId);
+}
+
+void takeBack(const Performance &told, const QString &syncId) {
+    Performance nothing = told;
+    nothing.quantity = 0;
+    tellKept(nothing, told, syncId);
+}
+
 bool settleNumber(const QString &machineTime, const QString &former, const QString &orderId) {
     QStringList links;
     for (const QString &table : {u"TSPR"_s, u"TSIO"_s, u"TSTU"_s}) {
@@ -271,6 +309,8 @@ bool settleNumber(const QString &machineTime, const QString &former, const QStri
 }
 
 bool tellStatus(const QString &id, int status, bool onlyTimes, QString *refusal) {
+    if (sche order; order.GetRecordById(id) && !isReported(order))
+        return true;
     QString error;
     const Result result = ModConsData::TellScheduleStatus(id, status, onlyTimes, true, &error);
     if (result == Accepted || result == SwitchedOff) {
@@ -332,9 +372,10 @@ Result sendOrder(const ErpL &entry) {
     const auto othersGoOn = [&] { // perhaps only since then
         return order.Status != Scst::Cancelled && sche::GetUnfinishedByOrderId(id, order.OrderId);
     };
-    const Result result = isThere ? ModConsData::TellScheduleStatus(
-                                        id, order.Status, entry.Report == timesOnly || othersGoOn(), true)
-                                  : Accepted;
+    const Result result = isThere && isReported(order)
+                              ? ModConsData::TellScheduleStatus(
+                                    id, order.Status, entry.Report == timesOnly || othersGoOn(), true)
+                              : Accepted;
     if (result != Accepted && result != SwitchedOff)
         return result;
     record::sendRemoval<ErpL>(entry.Id); // nobody wants to know it, or it is known
@@ -348,16 +389,10 @@ Result sendReport(const ErpL &entry) {
     QString syncId, error;
     const Result result = ModConsData::SendSyncProductionPerformance(report, true, syncId, error);
     if (result == Accepted)
-        record::sendUpdate(entry.Link.left(4), entry.Link.mid(4),
-                           ChangeRecord::update(entry.Link.left(4)).setKey(u"Id_Sync"_s, syncId));
+        noteId(entry.Link, syncId);
     else if (result != NotSent && change(entry, ErpL::Refused))
         tellOpen(entry.Link, report); // it waits for a person
     return result;
-}
-
-Result takeBack(const ErpL &entry) {
-    QString error;
-    return SendCancelProductionPerformance(unpacked(entry.Report), true, entry.Id_Sync, error);
 }
 
 // While nothing can be taken back, what takes its place would count beside it.
@@ -387,9 +422,12 @@ bool sendOpen(int atMost) {
         if (!take(entry))
             continue;
         wasSent = true;
-        const Result result = entry.State == ErpL::ToTakeBack ? takeBack(entry)
-                              : entry.Link.startsWith(orders) ? sendOrder(entry)
-                                                              : sendReport(entry);
+        QString error;
+        const Result result =
+            entry.State == ErpL::ToTakeBack
+                ? SendCancelProductionPerformance(unpacked(entry.Report), true, entry.Id_Sync, error)
+            : entry.Link.startsWith(orders) ? sendOrder(entry)
+                                            : sendReport(entry);
         if (result != Accepted)
             postpone(entry, result == NotSent ? 0 : untilNextTry);
         if (result == NotSent)

@@ -52,6 +52,12 @@ std::optional<Performance> lastTold(const QString &table, const QString &record)
 void settle(const Performance &plant, Result answer = modInterfaceClient::NotSent);
 // The record is gone. May be part of a transaction.
 void settleGone(const QString &table, const QString &record);
+// The ERP system has agreed to a change, and our database has refused it: it hears at once what the plant has
+// kept (a quantity of 0: nothing) in place of what it was told under that id. Only what it doesn't take is
+// left to the ledger, which stands in the database that has just refused.
+void tellKept(const Performance &plant, const Performance &told = {}, const QString &syncId = {});
+// The same of a new record that could not be stored.
+void takeBack(const Performance &told, const QString &syncId);
 // An order has another number: what the ERP system has heard of its time at a machine under the former one is
 // taken back and told anew. One step of a transaction.
 bool settleNumber(const QString &machineTime, const QString &former, const QString &orderId);

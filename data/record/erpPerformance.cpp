@@ -277,11 +277,12 @@ Result SyncStockConsumption(const StockMovement &record, QString &syncId, QStrin
                 return result;
             }
         }
-        VarnekCom::SendChange(u"Upd TSIO"_s, ChangeRecord::update(u"TSIO"_s)
-                                                 .set(u"QT"_s, 0)
-                                                 .set(u"QTPrev"_s, 0)
-                                                 .setKey(u"Id_Sync"_s, syncId)
-                                                 .where(u"Id"_s, record.movement));
+        if (record.newQuantity <= 0)
+            VarnekCom::SendChange(u"Upd TSIO"_s, ChangeRecord::update(u"TSIO"_s)
+                                                     .set(u"QT"_s, 0)
+                                                     .set(u"QTPrev"_s, 0)
+                                                     .setKey(u"Id_Sync"_s, syncId)
+                                                     .where(u"Id"_s, record.movement));
     }
     if (!isSwitchedOn(ProductionPerformance)) {
         switchedOff(record.quiet, error);

@@ -116,19 +116,6 @@ bool reportNew(const modInterfaceClient::Performance &performance, QString &sync
     return !isRefused(result);
 }
 
-// The record that the ERP system has heard of does not exist.
-void takeBack(const modInterfaceClient::Performance &performance, const QString &syncId) {
-    if (syncId.isEmpty() || syncId.startsWith(u'*'))
-        return;
-    QString error;
-    const Result result = SendCancelProductionPerformance(performance, true, syncId, error);
-    if (result != modInterfaceClient::Accepted)
-        erpLedger::settleGone(u"TSIO"_s, performance.movement);
-    if (result != modInterfaceClient::Accepted)
-        VarnekLan::ShowMessage(u"79"_s,
-                               VarnekLan::GetMessageText(u"StockConsumeCancelError"_s, syncId, error));
-}
-
 } // namespace
 
 // --- Adding
@@ -164,36 +151,26 @@ bool AddMovement(tsio &movement, const MovementChange &how, const NewFields &fie
         return true;
     tellNotStored(failed, reason);
     if (isReported)
-        takeBack(performance, movement.Id_Sync);
+        erpLedger::takeBack(performance, movement.Id_Sync);
     return false;
 }
 
 // --- Changing
 
-// A change that failed may have taken back what the ERP system had: it gets that again, and the record its
-// quantity. What somebody else has made of it meanwhile stays.
+// A change that failed: the ERP system hears what somebody else has made of the record meanwhile, or what it
+// was.
 static void restore(const tsio &before, const MovementChange &how, const tsio &reported) {
-    tsio stored;
-    if (!stored.GetRecord(before.Id)) {
-        if (wasAnswered())
-            erpLedger::settleGone(u"TSIO"_s, before.Id);
-        return;
+    tsio kept;
+    if (!kept.GetRecord(before.Id)) {
+        const bool isGone = wasAnswered();
+        kept = before;
+        kept.Qt = isGone ? 0 : before.Qt;
     }
-    if (stored.Modified != before.Modified)
-        return erpLedger::settle(newPerformance(reportOf(stored, how, 0, stored.Qt)));
-    if (stored.Qt == before.Qt && reported.Id_Sync == before.Id_Sync)
-        return;
-    QString syncId = reported.Id_Sync;
-    QString error;
-    modInterfaceClient::StockMovement undone = reportOf(before, how, reported.Qt, before.Qt);
-    undone.previousProduct = reported.Id_Prod;
-    undone.quiet = true;
-    const Result answer = SyncStockConsumption(undone, syncId, error);
-    erpLedger::settle(newPerformance(undone), answer);
-    record::sendUpdate<tsio>(before.Id, ChangeRecord::update(u"TSIO"_s)
-                                            .set(u"QT"_s, before.Qt)
-                                            .set(u"QTPrev"_s, before.QTPrev)
-                                            .set(u"Id_Sync"_s, syncId));
+    const bool wasTold = reported.Id_Sync != before.Id_Sync;
+    if (wasTold || !before.Id_Sync.isEmpty())
+        erpLedger::tellKept(newPerformance(reportOf(kept, how, 0, kept.Qt)),
+                            newPerformance(reportOf(reported, how, 0, reported.Qt)),
+                            wasTold ? reported.Id_Sync : QString());
 }
 
 bool ChangeMovement(const tsio &before, tsio &after, const MovementChange &how, bool &targetReached,
@@ -212,9 +189,7 @@ bool ChangeMovement(const tsio &before, tsio &after, const MovementChange &how, 
         report.previousProduct = before.Id_Prod;
         const Result result = SyncStockConsumption(report, after.Id_Sync, error);
         if (isRefused(result)) {
-            tsio reported = after;
-            reported.Qt = 0;
-            restore(before, how, reported);
+            restore(before, how, after);
             return false;
         }
         if (result == modInterfaceClient::Accepted && after.Qt == 0)

@@ -233,7 +233,7 @@ Registration RegisterProduction(ProductionEntry &entry) {
     modFieldsGen::ResetGenericFields();
     if (!result.isStored) {
         modFields::fields() = reportedFields;
-        takeBackReport(reported(entry), result.syncId);
+        erpLedger::takeBack(performanceOf(reported(entry)), result.syncId);
         return result;
     }
     if (answered != modInterfaceClient::Accepted && answered != modInterfaceClient::SwitchedOff) {

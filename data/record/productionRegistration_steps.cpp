@@ -166,13 +166,4 @@ ErpAnswer SendProductionPerformance(const ReportedProduction &production) {
     return answer;
 }
 
-void takeBackReport(const ReportedProduction &production, const QString &syncId) {
-    if (syncId.isEmpty() || syncId.startsWith(u'*')) // it was refused
-        return;
-    QString error;
-    if (modInterfaceClient::SendCancelProductionPerformance(performanceOf(production), true, syncId, error) !=
-        modInterfaceClient::Accepted)
-        erpLedger::settleGone(u"TSPR"_s, production.record);
-}
-
 } // namespace modScheOperations

@@ -11,7 +11,5 @@ bool storeFieldValues(const QString &product, const QString &standard, const QSt
 void tellResult(const QString &machine, const QString &stamp); // to the central station
 // With the current user-defined fields.
 modInterfaceClient::Performance performanceOf(const ReportedProduction &production);
-// The quantity that was reported was not stored.
-void takeBackReport(const ReportedProduction &production, const QString &syncId);
 
 } // namespace modScheOperations

@@ -92,6 +92,41 @@ TEST_F(ErpLedgerTest, ACorrectionCountsOnceWhateverTheErpSystemDoes) {
     EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9regi WHERE Level=15 AND Viewed=''"_s), u"0"_s);
 }
 
+TEST_F(ErpLedgerTest, WhatOurDatabaseRefusesCountsNoMoment) {
+    clockwork::freezeAt(clockwork::localNow());
+    add(u"X1"_s, 100);
+    database().run(u"ALTER TABLE z9tspr ADD CONSTRAINT few CHECK (QT<>131.25)"_s);
+    database().run(u"CREATE TRIGGER stays BEFORE DELETE ON z9tspr FOR EACH ROW SIGNAL SQLSTATE '45000'"_s);
+    const auto end = qScopeGuard([] { database().run(u"DROP TRIGGER stays"_s); });
+    correct(records().first(), u"X2"_s, 131.25);
+    EXPECT_EQ(erp.held(), plant());
+    EXPECT_EQ(DeleteProduction(records().first(), modMain::GoodProduct, true), DeleteResult::Failed);
+    EXPECT_EQ(erp.held(), plant());
+    EXPECT_EQ(erp.held().size(), 1);
+    EXPECT_EQ(open(), 0);
+    EXPECT_EQ(unread(), u"0"_s);
+}
+
+// Nobody needs to hear there of orders whose machine reports nothing.
+TEST_F(ErpLedgerTest, OrdersOfOtherMachinesLeaveNothingOpen) {
+    const QString order = rows(u"SELECT Id FROM z9sche WHERE MachDate LIKE 'PK01%' LIMIT 1"_s);
+    clockwork::freezeAt(clockwork::localNow());
+    erp.mood = ErpAccounts::Away;
+    EXPECT_FALSE(erpLedger::tellStatus(order, Scst::Paused, true));
+    const qsizetype asked = erp.asked();
+    database().run(u"UPDATE z9mach SET InterIgn=1 WHERE Id='PK01'"_s);
+    EXPECT_TRUE(erpLedger::tellStatus(order, Scst::Paused, true));
+    EXPECT_EQ(open(), 1) << "from before";
+    clockwork::step(1000);
+    erpLedger::sendOpen();
+    EXPECT_EQ(open(), 0);
+    program().link.Integration = 0;
+    database().run(u"UPDATE z9sche SET MachDate='20240101080000' WHERE Id='%1'"_s.arg(order));
+    EXPECT_TRUE(erpLedger::tellStatus(order, Scst::Paused, true));
+    EXPECT_EQ(erp.asked(), asked);
+    EXPECT_EQ(unread(), u"0"_s);
+}
+
 TEST_F(ErpLedgerTest, BothSidesAgreeAfterAnyChanges) {
     clockwork::freezeAt(clockwork::localNow());
     QRandomGenerator chance(7);

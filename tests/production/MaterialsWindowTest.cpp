@@ -45,6 +45,16 @@ protected:
         enter(u"txtQT"_s, quantity);
         press(u"cmdIns"_s);
     }
+    // A record: the person is asked first.
+    void remove() {
+        const int before = list().rows();
+        answers = {VarnekLan::No};
+        press(u"cmdDel"_s);
+        EXPECT_EQ(list().rows(), before);
+        EXPECT_TRUE(told.takeLast().contains(control<ui::TextBox>(u"txtProductId2"_s).text()));
+        press(u"cmdDel"_s);
+        told.removeLast();
+    }
     // What the production has of a product: quantities and lots.
     QString stored(const QString &product) const {
         return rows(u"SELECT t.QT,IFNULL(v.Val,'-') FROM z9tsio t LEFT JOIN z9prfi v ON v.Id2=t.Id WHERE "
@@ -88,7 +98,7 @@ TEST_F(MaterialsWindowTest, MaterialsAreAddedChangedAndDeleted) {
     EXPECT_EQ(stored(u"PA66"_s), first + u", 7 L-2"_s);
 
     hand::key(form, Qt::Key_Down); // it stands before the other one now
-    press(u"cmdDel"_s);
+    remove();
     EXPECT_EQ(told, QStringList());
     EXPECT_EQ(list().rows(), 1);
     EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9prfi WHERE Val='L-2'"_s).toInt() + stored(u"PA66"_s).count(u','),
@@ -237,7 +247,31 @@ TEST_F(MaterialsWindowTest, WhatIsCorrectedWhileTheErpSystemIsAskedStays) {
     EXPECT_EQ(told, QStringList(texts(u"ChangedElsewhere"_s)));
     EXPECT_TRUE(stored(u"PA66"_s).startsWith(u"9 "_s)) << stored(u"PA66"_s).toStdString();
     EXPECT_EQ(rows(u"SELECT GROUP_CONCAT(State ORDER BY State) FROM z9erpl WHERE Link LIKE 'TSIO%'"_s),
-              u"1,2"_s); // one to send, one to take back
+              u"0"_s); // it has heard of the 9 at once
+}
+
+// A power cut may come at any moment of that.
+TEST_F(MaterialsWindowTest, AMaterialKeepsItsQuantityWhileTheErpSystemIsAskedAndRefuses) {
+    const QString before = stored(u"PA66"_s);
+    QStringList meanwhile;
+    HttpServer server([&](const QByteArray &request) {
+        meanwhile << stored(u"PA66"_s);
+        return HttpServer::answer(200, "OK", request.contains("qt=7&") ? "[1]closed" : "[0]S2");
+    });
+    program().options.ERPMessages = 0xFF;
+    program().link.Integration = 1;
+    program().link.IntegrationURL = server.address();
+    database().run(u"UPDATE z9tsio SET Id_Sync='S1' WHERE Id2='%1'"_s.arg(owner));
+    form.ShowIt(request);
+    hand::key(form, Qt::Key_Up);
+    enter(u"txtQT"_s, u"7"_s);
+    press(u"cmdMod"_s);
+    EXPECT_EQ(meanwhile, QStringList({before, before, before})) << "taken back, refused, told again";
+    EXPECT_EQ(stored(u"PA66"_s), before);
+    EXPECT_TRUE(server.requests().last().contains("qt=" + before.section(u' ', 0, 0).toUtf8() + '&'))
+        << server.requests().last().toStdString();
+    EXPECT_EQ(rows(u"SELECT Id_Sync FROM z9tsio WHERE Id2='%1'"_s.arg(owner)), u"S2"_s);
+    EXPECT_EQ(rows(u"SELECT GROUP_CONCAT(State) FROM z9erpl WHERE Link LIKE 'TSIO%'"_s), u"0"_s);
 }
 
 TEST_F(MaterialsWindowTest, TheErpSystemHearsOfNoPlans) {
@@ -302,7 +336,7 @@ TEST_F(MaterialsWindowTest, TheErpSystemAndTheRecordsAgree) {
     program().link.ERPBlockDateTime = u"20240101000000"_s;
     list().setRow(-1);
     hand::key(form, Qt::Key_Up);
-    press(u"cmdDel"_s);
+    remove();
     EXPECT_EQ(stored(u"IMP060"_s), u"6 -"_s);
 }
 
@@ -321,7 +355,7 @@ TEST_F(MaterialsWindowTest, AnEmptiedResultForgetsItsReport) {
     form.ShowIt(request);
     emit control<ui::Label>(u"lblOutputs"_s).clicked();
     hand::key(form, Qt::Key_Up);
-    press(u"cmdDel"_s);
+    remove();
     EXPECT_EQ(told, QStringList());
     EXPECT_EQ(server.requests().size(), 1);
     // What is added and deleted again leaves the order as it was.
@@ -330,7 +364,7 @@ TEST_F(MaterialsWindowTest, AnEmptiedResultForgetsItsReport) {
     EXPECT_EQ(made(), before + 4);
     control<ui::DrawGrid>(u"grdOutputs"_s).setRow(-1);
     hand::key(form, Qt::Key_Up);
-    press(u"cmdDel"_s);
+    remove();
     EXPECT_EQ(made(), before);
     EXPECT_EQ(rows(u"SELECT CONCAT(QT,'/',QTPrev,'/',Id_Sync) FROM z9tsio WHERE Id='OUT1'"_s), u"0/0/"_s);
 }

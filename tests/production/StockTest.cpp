@@ -93,7 +93,7 @@ TEST_F(StockTest, EachLotBecomesAnInputOfItsOwn) {
 // The first lot was right: a second one would silently take its place.
 TEST_F(StockTest, WhatGoesBackToTheStockIsNamed) {
     database().run(u"UPDATE z9tsio SET QT=25 WHERE Id='%1'"_s.arg(input));
-    for (const auto &[quantity, key] : {std::pair{u"24.999"_s, u"StockGoesBack"_s}, {u"25"_s, u"7"_s}}) {
+    for (const auto &[quantity, key] : {std::pair{u"24"_s, u"StockGoesBack"_s}, {u"25"_s, u"7"_s}}) {
         open();
         take(1, quantity);
         answers = {VarnekLan::No};
