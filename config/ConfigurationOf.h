@@ -223,7 +223,7 @@ protected:
     bool hasChanges() const override { return m_hasChanges; }
 
     bool settleWithOthers() override {
-        const QList<Change> changed = changes().changed;
+        const QList<Change> changed = changesOfStored(changes());
         QHash<QString, Record> present;
         if (changed.isEmpty() || !isOneRow())
             return true;
@@ -262,7 +262,7 @@ protected:
         QString failure;
         const bool isStored = runInTransaction(
             [&] {
-                if (isOneRow() && hasNewContradiction(changes.changed)) {
+                if (isOneRow() && hasNewContradiction(changesOfStored(changes))) {
                     refused = VarnekLan::GetMessageText(QStringLiteral("ChangedElsewhere"));
                     return false;
                 }
@@ -412,31 +412,37 @@ private:
         m_stored = m_records;
     }
 
-    // Who has got another id here may have been changed meanwhile, or deleted: then it is a new record.
+    // Who has got another id here keeps what others have changed meanwhile.
     Record withChangesOfOthers(Record renamed) const {
         if constexpr (isRenamable) {
             const Record *former = renamed.isRenamed() ? formerOf(renamed) : nullptr;
-            if (!former)
-                return renamed;
             Record present;
-            const bool isThere = record::loadById(former->Id, present);
+            if (former && record::loadById(former->Id, present))
+                record::keepChangesOfOthers(renamed, *former, present);
             requireAnswer();
-            if (!isThere) {
-                renamed.storedId.clear();
-                return renamed;
-            }
-            record::keepChangesOfOthers(renamed, *former, present);
         }
         return renamed;
     }
 
     // --- What others have changed since the list was read
 
-    // By id in capitals. Nobody changes them before the transaction ends, if there is one.
+    // Also of records that have another id here.
+    QList<Change> changesOfStored(const Changes &changes) const {
+        QList<Change> all = changes.changed;
+        if constexpr (isRenamable) {
+            for (const Record &added : changes.added) {
+                if (const Record *former = added.isRenamed() ? formerOf(added) : nullptr)
+                    all << Change{*former, added};
+            }
+        }
+        return all;
+    }
+
+    // By their stored ids in capitals. Nobody changes them before the transaction ends, if there is one.
     QHash<QString, Record> presentOf(const QList<Change> &changed) const {
         QStringList ids;
         for (const Change &change : changed)
-            ids << change.now.Id;
+            ids << change.former.Id;
         const QString condition = QStringLiteral("Id IN (%1)").arg(sqlTextList(ids));
         if (edb().inTransaction()) {
             edb().query(
@@ -456,15 +462,15 @@ private:
             return false;
         const QHash<QString, Record> present = presentOf(changed);
         return std::any_of(changed.begin(), changed.end(), [&](const Change &change) {
-            const auto there = present.constFind(change.now.Id.toUpper());
+            const auto there = present.constFind(change.former.Id.toUpper());
             return there == present.constEnd() ? !hasOnlyMoved(change) : isContradicted(change, *there);
         });
     }
 
     void settle(const Change &change, const QHash<QString, Record> &present) {
         const int row = positionOf(change.now.Id, m_records);
-        const int stored = positionOf(change.now.Id, m_stored);
-        const auto there = present.constFind(change.now.Id.toUpper());
+        const int stored = positionOf(change.former.Id, m_stored);
+        const auto there = present.constFind(change.former.Id.toUpper());
         const auto isWanted = [&](const char *question) {
             return VarnekLan::ShowMessage(QLatin1StringView(question), nameOf(change.former)) ==
                    VarnekLan::Yes;
@@ -473,6 +479,8 @@ private:
             m_stored.removeAt(stored); // a new record, if it is to come back
             if (hasOnlyMoved(change) || !isWanted("DeletedMeanwhile"))
                 m_records.removeAt(row);
+            else if constexpr (isRenamable)
+                m_records[row].storedId.clear();
             return;
         }
         const bool overwrites = isContradicted(change, *there) && isWanted("ChangedMeanwhile");

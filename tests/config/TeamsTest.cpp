@@ -66,3 +66,24 @@ TEST_F(TeamsTest, AnotherCodeStaysAtWorkAndADeletedTeamDoesNot) {
     EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9team WHERE Id='A1'"_s), u"0"_s) << lastTold().toStdString();
     EXPECT_EQ(atWork(), QString());
 }
+
+TEST_F(TeamsTest, AnotherCodeHidesNoContradiction) {
+    const auto changeBoth = [&](const QString &id, const QString &theirs, int answer) {
+        chooseRow(window, u"grdTeams"_s, 0);
+        write(window, u"txtId"_s, id);
+        write(window, u"txtDescription"_s, u"Mine"_s);
+        press(window, u"cmdModify"_s);
+        database().run(theirs);
+        answers = {VarnekLan::Yes, answer}; // it is to be saved
+        told.clear();
+        press(window, u"cmdAccept"_s);
+    };
+    changeBoth(u"A1"_s, u"UPDATE z9team SET `Desc`='Theirs',Id_Resp='PNOVAK' WHERE Id='A'"_s, VarnekLan::No);
+    EXPECT_EQ(lastTold(), VarnekLan::GetMessageText(u"ChangedMeanwhile"_s, u"A"_s));
+    EXPECT_EQ(rows(u"SELECT CONCAT(`Desc`,Id_Resp) FROM z9team WHERE Id='A1'"_s), u"TheirsPNOVAK"_s);
+    window.ShowIt();
+    changeBoth(u"A2"_s, u"DELETE FROM z9team WHERE Id='A1'"_s, VarnekLan::Yes);
+    EXPECT_EQ(lastTold(), VarnekLan::GetMessageText(u"DeletedMeanwhile"_s, u"A1"_s));
+    EXPECT_EQ(rows(u"SELECT `Desc` FROM z9team WHERE Id='A2'"_s), u"Mine"_s);
+    EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9team WHERE Id IN ('A','A1')"_s), u"0"_s);
+}
