@@ -1,6 +1,5 @@
 #include "station/PlannedCalendar.h"
 
-#include "comm/changeWriter.h"
 #include "core/common/Regional.h"
 #include "core/db/keyRange.h"
 #include "core/db/requireAnswer.h"
@@ -221,12 +220,7 @@ void build(const QString &machine, const QString &from) {
         replace(former, rows);
         return true;
     };
-    // What data classes change meanwhile is written as everything here.
-    const ScopedValue writer(VarnekCom::changeWriter,
-                             decltype(VarnekCom::changeWriter)([](const ChangeRecord &change, QString *) {
-                                 database::write(change);
-                                 return true;
-                             }));
+    const database::WritesOfData writes;
     DbTransaction transaction;
     Tstu::HoldTimeLine(machine); // another program may be planning, too
     if (modScheOperations::changeCalendar(machine, write))

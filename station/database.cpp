@@ -1,8 +1,10 @@
 #include "station/database.h"
 
+#include "comm/changeWriter.h"
 #include "core/common/VarnekUtiCommon.h"
 #include "core/common/modCommon.h"
 #include "core/localstore/VarnecPDB.h"
+#include "core/system/ProgramState.h"
 #include "platform/clock.h"
 
 #include <QCoreApplication>
@@ -18,6 +20,14 @@ void write(const ChangeRecord &change) {
     if (copyHolders().keep)
         copyHolders().keep(change.text());
 }
+
+WritesOfData::WritesOfData()
+    : m_writer(VarnekCom::changeWriter,
+               [](const ChangeRecord &change, QString *) {
+                   write(change);
+                   return true;
+               }),
+      m_author(program().person.Id, u"CENTRAL"_s) {}
 
 QString newId() {
     return modCommon::MakeUniqueName(u"CENTRAL"_s +

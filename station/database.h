@@ -2,6 +2,7 @@
 #pragma once
 #include "core/db/Record.h"
 #include "core/db/statements.h"
+#include "core/system/ScopeGuard.h"
 
 #include <functional>
 
@@ -9,6 +10,16 @@ namespace database {
 
 // Writes a change record. Terminals that work on copies of the tables get it too.
 void write(const ChangeRecord &change);
+
+// As long as it lives, data classes write as the station does, too, in the name of the central station.
+class WritesOfData {
+public:
+    WritesOfData();
+
+private:
+    ScopedValue<std::function<bool(const ChangeRecord &change, QString *error)>> m_writer;
+    ScopedValue<QString> m_author;
+};
 
 // For a new row of a table that tasks of the server write as well, perhaps in the same second.
 QString newId();

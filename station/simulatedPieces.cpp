@@ -3,10 +3,14 @@
 #include "comm/VarnekCom.h"
 #include "core/common/modCommon.h"
 #include "core/db/keyRange.h"
+#include "data/fields/newFieldValues.h"
 #include "data/machine/Tius.h"
 #include "data/machine/monitors.h"
 #include "data/order/Prpr.h"
 #include "data/order/orderOfPieces.h"
+#include "data/realTime.h"
+#include "data/record/Tspr.h"
+#include "data/record/usedMaterials.h"
 #include "station/Settings.h"
 #include "station/database.h"
 #include "station/simulatedOrders.h"
@@ -52,6 +56,47 @@ int countedPieces(const Mach &machine, int slot, const QString &product, const Q
     return int(double(from.secsTo(now)) * machine.State.CycleQ / machine.State.CycleT * share[slot]);
 }
 
+// The values of the order, such as its lot, else those of the record before.
+modFieldsGen::EnteredValues fieldsFrom(const QStringList &records, const QString &product) {
+    modFieldsGen::EnteredValues values;
+    for (const QString &record : records) {
+        if (record.isEmpty())
+            continue;
+        modFields::PrepareOwnerFields({.owner = product, .record = record});
+        for (const Field &field : std::as_const(modFields::fields())) {
+            if (field.hasValue() && !modFields::answerFor(field, values))
+                values.append({field.Id, field.Var, field.ValueTexts});
+        }
+    }
+    return values;
+}
+
+// What people would enter with the pieces, and what went into them.
+void recordDetails(const Tspr &made, const sche &order) {
+    const database::WritesOfData writes;
+    const modFields::KeepFieldSet others;
+    const auto before = record::load<Tspr>(
+        {.table = u"TSPR"_s,
+         .where = realTime::until(made.Machine(), made.DateTime()) +
+                  u" AND Id_Prod=%1 AND Id<>%2"_s.arg(sqlText(made.Id_Prod), sqlText(made.Id)),
+         .orderBy = u"MachDate DESC,Id DESC"_s,
+         .limit = 1});
+    modFieldsGen::NewValuesRequest fields;
+    fields.owner = made.Id_Prod;
+    fields.record = made.Id;
+    fields.machDate = made.MachDate;
+    const auto materials = modIO::MaterialsOf({.machine = made.Machine(),
+                                               .product = made.Id_Prod,
+                                               .stamp = made.DateTime(),
+                                               .orderId = made.PN,
+                                               .except = made.Id});
+    if (!modFieldsGen::InsertFieldValues(fields, fieldsFrom({order.Id, before.value(0).Id}, made.Id_Prod)) ||
+        !materials ||
+        !modIO::CreateIORecords({.owner = made.Id, .machDate = made.MachDate, .pieces = made.Qt},
+                                materials->inputs, materials->outputs))
+        throw RunTimeError(edb().GetLastError(0), u"What simulated pieces used could not be recorded"_s);
+}
+
 } // namespace
 
 void simulatedPieces::begin(const QDateTime &now) {
@@ -76,17 +121,18 @@ bool simulatedPieces::record(const Mach &machine, int slot, const QDateTime &now
         return false;
     const QString stamp = VarnekUtiCommon::DateToStamp(now);
     const sche order = orderOfPieces::find({machine.Id, machine.LimProdToSche != 0, product, stamp});
-    database::write(ChangeRecord::insert(u"TSPR"_s)
-                        .key(modCommon::MakeUniqueName(central))
-                        .key(machine.Id + stamp)
-                        .value(order.OrderId)
-                        .key(product)
-                        .value(count)
-                        .value(0)
-                        .value(0)
-                        .value(count)
-                        .key(central)
-                        .value(stamp));
+    const Tspr made{.Id = modCommon::MakeUniqueName(central),
+                    .MachDate = machine.Id + stamp,
+                    .PN = order.OrderId,
+                    .Id_Prod = product,
+                    .Qa = double(count),
+                    .Qt = double(count),
+                    .Id_Author = central,
+                    .Created = stamp};
+    ChangeRecord insertion = ChangeRecord::insert(u"TSPR"_s);
+    record::addValues(insertion, made);
+    database::write(insertion);
+    recordDetails(made, order);
     VarnekCom::AfterTransaction([id = machine.Id, slot, stamp] { counted().until[{id, slot}] = stamp; });
     QSet<QString> orders{order.Id}; // what groups others is made for all that work
     for (const orderOfPieces::Found &working : orderOfPieces::workingAt(machine.Id, stamp))

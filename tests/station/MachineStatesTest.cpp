@@ -101,6 +101,24 @@ TEST_F(MachineStatesTest, WhatPeopleCorrectIsNotMadeOnceMore) {
     }
 }
 
+TEST_F(MachineStatesTest, SimulatedPiecesUseMaterialOfTheLotThatIsOpen) {
+    database().run(
+        u"INSERT INTO z9prod (Id,ProdType) VALUES ('SCRAP',1),('PA',0);INSERT INTO z9prpr "
+        "(Id_Prod1,IO,Id_Prod2,Qt) VALUES ('P',1,'PA',0.4);INSERT INTO z9prof (Id,Id2,Var,FType,IO,Inherits) "
+        "VALUES ('PL','P','LOT',4,6,1),('PAL','PA','LOT',4,4,1);INSERT INTO z9tspr "
+        "(Id,MachDate,Id_Prod,QT) VALUES ('R','M120240515081000','P',10);INSERT INTO z9tsio "
+        "(Id,MachDate,Id2,IO,Id_Prod,QT,Target) VALUES ('I','M120240515081000','R',1,'PA',4,4);INSERT INTO "
+        "z9prfi (Id,MachDate,Id2,Id_Field,Val) VALUES ('1','M120240515081000','R','PL','L7'),"
+        "('2','M120240515081000','I','PAL','PA178')"_s);
+    DbTransaction transaction;
+    simulatedPieces::recordAll(Mach::LoadWithStates().first(), VarnekUtiCommon::StampToDate(stamp(u"0900"_s)));
+    transaction.commit();
+    EXPECT_EQ(database().run(u"SELECT COUNT(*),SUM(ABS(t.QT-0.4*r.QT)<0.001),SUM(t.Target=t.QT),MAX(p.Val),"
+                             "MAX(m.Val) FROM z9tspr r JOIN z9tsio t ON t.Id2=r.Id JOIN z9prfi p ON "
+                             "p.Id2=r.Id JOIN z9prfi m ON m.Id2=t.Id WHERE r.Id_Prod='P' AND r.Id<>'R'"_s),
+              u"1\t1\t1\tL7\tPA178\n"_s);
+}
+
 // The order began at ten to three. Some minutes later it is two again.
 TEST_F(MachineStatesTest, InTheHourThatComesTwiceNothingHappensBeforeTheFirstOne) {
     const auto at = [](const QString &time) {
