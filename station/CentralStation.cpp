@@ -282,9 +282,13 @@ QList<TerminalMessage> CentralStation::withoutRepeated(const QList<TerminalMessa
 
 // The terminal may have made the change in its copies once more, over what others have made of it since.
 void CentralStation::tellPresent(const TerminalMessage &message) {
-    const QString present = presentRow::instead(message.change).value_or(QString());
-    if (isForEverybody(message.destinations) && !present.isEmpty())
-        TerminalQueue::add({message.sender}, {{VarnekUtiCommon::GetNowStamp(), message.sender, {}, present}});
+    if (!isForEverybody(message.destinations))
+        return;
+    QStringList present = presentRow::leftBy(message.change);
+    present.prepend(presentRow::instead(message.change).value_or(QString()));
+    present.removeAll(QString());
+    for (const QString &change : std::as_const(present))
+        TerminalQueue::add({message.sender}, {{VarnekUtiCommon::GetNowStamp(), message.sender, {}, change}});
 }
 
 // What comes again comes before anything new in an exchange, however long the terminal was away: only now the

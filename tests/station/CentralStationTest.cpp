@@ -235,11 +235,13 @@ TEST_F(CentralStationTest, DoesRepeatedMessagesOnce) {
     };
     database().run(u"INSERT INTO z9unit (Id) VALUES ('bedňa箱')"_s);
     // The last value is the first one again, which makes it no repetition.
-    const QStringList toggled{order(1), order(2), order(1)};
+    const QStringList toggled{u"20240105080001~DEL~Regi\tDO\t\tLink=TSPRR1~"_s, order(1), order(2), order(1)};
     send(toggled);
     EXPECT_EQ(database().run(u"SELECT `Order` FROM z9unit"_s), u"1\n"_s);
-    // The answer got lost, and the terminal was off for days. Somebody else has changed the unit since.
-    database().run(u"UPDATE z9unit SET `Order`=9; UPDATE z9syin SET Taken='20240101000000'"_s);
+    // The answer got lost, and the terminal was off for days. Somebody else has changed the unit since, and
+    // there is a new message about the record.
+    database().run(u"UPDATE z9unit SET `Order`=9; UPDATE z9syin SET Taken='20240101000000';"
+                   "INSERT INTO z9regi (Id,Link) VALUES ('N1','TSPRR1')"_s);
     station->kill();
     station->start();
     terminal = std::make_unique<TerminalWire>(station->port(), u"T03"_s);
@@ -247,8 +249,10 @@ TEST_F(CentralStationTest, DoesRepeatedMessagesOnce) {
     terminal->direct(u"20240106080000"_s, u"CENTRAL"_s, u"[UO]|"_s); // somebody looks at figures first
     send(toggled);
     EXPECT_EQ(database().run(u"SELECT `Order` FROM z9unit"_s), u"9\n"_s);
-    // It has perhaps made its changes in its copies once more, over that one.
-    EXPECT_TRUE(database().run(u"SELECT DbOper FROM z9sybu WHERE `To`='T03'"_s).contains(u"Order=9"));
+    // It has perhaps made its changes in its copies once more, over those.
+    const QString told = database().run(u"SELECT DbOper FROM z9sybu WHERE `To`='T03' ORDER BY Id"_s);
+    EXPECT_TRUE(told.contains(u"Order=9"));
+    EXPECT_GT(told.indexOf(u"Regi\tIU\tN1"), told.indexOf(u"Regi\tDO")) << told.toStdString();
     database().run(u"DELETE FROM z9sybu"_s);
     terminal = std::make_unique<TerminalWire>(station->port(), u"T03"_s);
     send(toggled + QStringList{order(3)});
