@@ -111,11 +111,15 @@ void frmSelect::fillProducts() {
                       .mayBeRemoved = product.DisallowConf == 0});
 }
 
-// A text that no product has, such as the good product when its scrap is chosen, would hide them all.
+// A text that no product has, such as the good product when its scrap is chosen, would hide them all. Who has
+// chosen one already looks for another.
 void frmSelect::showProducts(const QString &filter) {
     txtSel->setText(filter);
     filterChoices(false);
-    const bool finds = !level().shown.isEmpty();
+    const bool isChosen = std::ranges::any_of(level().choices, [&](const Choice &choice) {
+        return choice.id.compare(filter, Qt::CaseInsensitive) == 0;
+    });
+    const bool finds = !isChosen && !level().shown.isEmpty();
     if (!finds) {
         txtSel->setText({});
         filterChoices(false);

@@ -3,7 +3,6 @@
 #include "app/screens.h"
 #include "config/frmConf.h"
 #include "config/modConfWizard.h"
-#include "core/db/EDB.h"
 #include "core/localstore/VarnecPDB.h"
 #include "core/ui/colors.h"
 #include "core/ui/formSize.h"
@@ -101,7 +100,7 @@ void frmConfWizard::RefreshItems() {
     TarskButton *next = nullptr;
     for (TarskButton *button : lblCheckConf) {
         const Step &step = steps[button->index()];
-        const int records = edb().CheckOne(QLatin1StringView(step.table));
+        const int records = modConfWizard::Records(QLatin1StringView(step.table));
         const bool isDone = records >= step.least;
         const QString state = isDone         ? u"Configured"_s
                               : records == 0 ? u"ConfiguredNot"_s

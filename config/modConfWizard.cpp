@@ -7,11 +7,17 @@
 
 using namespace Qt::StringLiterals;
 
+// Without standards for its states a machine may have each: then those for products are all that it needs.
+int modConfWizard::Records(const QString &table) {
+    const int found = edb().CheckOne(table);
+    return found == 0 && table == "MTP1"_L1 ? edb().CheckOne(u"MTP2"_s) : found;
+}
+
 bool modConfWizard::ConfigurationIncomplete() {
     // Costs and consumption can wait.
     static const QStringList needed{u"Devi"_s, u"Pers"_s, u"Shif"_s, u"Team"_s, u"Unit"_s, u"Calc"_s,
                                     u"Mach"_s, u"Line"_s, u"Prod"_s, u"TiUs"_s, u"MTP1"_s, u"Peri"_s};
-    return !std::ranges::all_of(needed, [](const QString &table) { return edb().TableIsNotEmpty(table); });
+    return !std::ranges::all_of(needed, [](const QString &table) { return Records(table) > 0; });
 }
 
 bool modConfWizard::WizardNeededAtLogin() {

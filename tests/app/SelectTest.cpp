@@ -218,6 +218,16 @@ TEST_F(SelectTest, TakesTheOnlyChoiceAndOpensTheWindowsOwnGroups) {
     EXPECT_EQ(taken.last(), u"ID45 7 shown"_s);
 }
 
+TEST_F(SelectTest, WhoHasAProductLooksForAnotherOne) {
+    const auto offered = [&](const QString &text) {
+        select.ChoicesBuildProd(chooser(), {.text = text, .showAll = true, .filter = true});
+        return shown().size();
+    };
+    const qsizetype all = offered({});
+    EXPECT_EQ(offered(u"hous100"_s), all);
+    EXPECT_LT(offered(u"HOUS"_s), all);
+}
+
 TEST_F(SelectTest, CreatesAndRemovesProductsOfTheMachine) {
     ShownMessages messages;
     const frmSelect::Products products{

@@ -32,8 +32,9 @@ protected:
 } // namespace
 
 TEST_F(WizardTest, IsNeededUntilAnAdministratorFindsAllThere) {
+    database().run(u"DELETE FROM z9mtp1"_s); // machines may have every state then
     for (const char *table :
-         {"devi", "shif", "team", "unit", "calc", "mach", "line", "prod", "tius", "mtp1", "peri"}) {
+         {"devi", "shif", "team", "unit", "calc", "mach", "line", "prod", "tius", "mtp2", "peri"}) {
         const QString name = u"z9"_s + QLatin1StringView(table);
         database().run(u"RENAME TABLE %1 TO kept;CREATE TABLE %1 LIKE kept"_s.arg(name));
         EXPECT_TRUE(modConfWizard::ConfigurationIncomplete()) << table;
