@@ -264,15 +264,13 @@ void frmConfTimeUsages::entriesShown() {
     if (m_shownRow < 0)
         txtLevel->setText({});
     // Others rely on the reserved ones: only what they are called may change.
-    const bool isLocked = Tius::isReserved(shown.Id);
-    for (ui::TextBox *box : {txtId, txtLevel, txtMaxTime, txtActPct, txtURL, txtScheTime})
-        box->setLocked(isLocked);
-    for (ui::ComboBox *box : {cmbTUType, cmbTUNext, cmbPStart, cmbBlocks, cmbTUClass})
-        box->setLocked(isLocked);
-    for (ui::CheckBox *box : {chkTypeDef, chkReqCom, chkReqRes})
-        box->setLocked(isLocked);
+    m_isReserved = Tius::isReserved(shown.Id);
+    for (ui::Widget *entry : std::initializer_list<ui::Widget *>{txtId, txtLevel, txtMaxTime, txtActPct,
+                                                                 txtURL, cmdSel, txtScheTime, cmbTUType,
+                                                                 cmbTUNext, cmbPStart, cmbBlocks, cmbTUClass})
+        entry->setEnabled(!m_isReserved);
     for (ui::CheckBox *day : chkWdays)
-        day->setLocked(isLocked);
+        day->setEnabled(!m_isReserved);
     applyType();
 }
 
@@ -288,7 +286,7 @@ bool frmConfTimeUsages::isEdited() const {
 void frmConfTimeUsages::applyType() {
     const bool isTitle = cmbTUType->listIndex() >= Tius::Title;
     for (ui::CheckBox *box : {chkTypeDef, chkReqCom, chkReqRes}) {
-        box->setEnabled(!isTitle);
+        box->setEnabled(!isTitle && !m_isReserved);
         if (isTitle)
             box->setValue(ui::CheckClear);
     }

@@ -94,5 +94,6 @@ private:
     ui::ComboBox *cmbPStart = nullptr;
 
     QList<ui::Widget *> m_pages[2];
+    bool m_isReserved = false;   // the one in the entries
     Descriptions m_descriptions; // of the record in the entries, in all languages
 };

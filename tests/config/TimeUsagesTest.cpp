@@ -228,7 +228,7 @@ TEST_F(TimeUsagesTest, WhatIsUsedOrReservedStays) {
         EXPECT_EQ(grid().rows(), all) << id;
     }
     chooseState(u"FAI"_s);
-    EXPECT_TRUE(hand::control<ui::TextBox>(window, u"txtId"_s).locked());
+    EXPECT_FALSE(hand::control<ui::TextBox>(window, u"txtId"_s).enabled());
     set(u"txtDescription"_s, u"Why?"_s);
     press(window, u"cmdModify"_s);
     for (const char *id : {"LAST", "FREE"}) {
