@@ -26,6 +26,8 @@ public:
 
     // Asks for the state of all services. Without the pictures only the buttons follow.
     void CheckServices(bool withPictures);
+    // A server that kept silent may answer again: nobody waits for the next look.
+    void lookAtOnce() { m_nextLook.setRemainingTime(0); }
     // False on the standby of two servers: only its supervisor may be started.
     bool ServicesRunHere() const { return m_runHere; }
     void setServicesRunHere(bool runHere);
@@ -50,6 +52,7 @@ private:
     void showCommands(int number);
     void setMeaning(TarskButton &button, const QString &caption);
     void showPictures();
+    void tellSilence();
 
     void installOrUninstall(ServiceNumber number);
     void startOrStop(ServiceNumber number);

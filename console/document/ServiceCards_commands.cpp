@@ -60,6 +60,14 @@ void ServiceCards::setServicesRunHere(bool runHere) {
 void ServiceCards::refreshActivity() {
     if (m_nextLook.hasExpired() || !m_document.session().isSilent())
         CheckServices(true);
+    else
+        tellSilence();
+}
+
+// Whoever isn't answered for one service isn't for the last either.
+void ServiceCards::tellSilence() {
+    m_hasComplained = true;
+    m_document.SetStatusText(u"Services: "_s + m_services.back().refusal());
 }
 
 ServiceCards::Service ServiceCards::check(ServiceNumber number) const {
@@ -91,7 +99,9 @@ void ServiceCards::CheckServices(bool withPictures) {
     m_nextLook.setRemainingTime(missing.isMissing ? duration.elapsed() * 4 : 0);
     if (m_isBarred)
         EnableServiceControls(true);
-    if (!missing.isMissing && std::exchange(m_hasComplained, false))
+    if (missing.isMissing)
+        tellSilence();
+    else if (std::exchange(m_hasComplained, false))
         m_document.SetStatusText({});
     for (int number = 0; number < serviceCount; ++number)
         showCommands(number);

@@ -2,6 +2,7 @@
 
 #include "console/document/ActivityPage.h"
 #include "console/document/MonitorPage.h"
+#include "console/document/ServiceCards.h"
 #include "console/document/SettingsPages.h"
 #include "console/document/settings.h"
 #include "console/frmViewLog.h"
@@ -78,6 +79,7 @@ void frmDocument::connectControls() {
                 if (age.isEmpty())
                     return;
                 m_reader.cancel();
+                m_isUnanswered = true;
                 m_refreshError = u"The database does not answer: what is shown may be old."_s;
                 SetStatusText(m_refreshError);
             },
@@ -180,8 +182,11 @@ void frmDocument::refreshWhenServed() {
     const ScopedValue company(program().company, m_session->company);
     m_reader.ask([] { return edb().CheckOne(u"CONTROL"_s); },
                  [this](int) {
-                     if (!m_isBusy)
-                         RefreshActivity();
+                     if (m_isBusy)
+                         return;
+                     if (std::exchange(m_isUnanswered, false)) // the other programs there may be back, too
+                         part<ServiceCards>().lookAtOnce();
+                     RefreshActivity();
                  });
 }
 

@@ -86,6 +86,7 @@ private:
     bool m_isBusy = false;
     QSet<QString> m_commands;
     QString m_refreshError;
+    bool m_isUnanswered = false; // by the database
     ScreenReader m_reader;
 
     ui::Timer tmrCheck{this, QStringLiteral("tmrCheck"), 5000, false};
