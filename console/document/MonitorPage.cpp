@@ -116,8 +116,7 @@ void MonitorPage::show(const QList<Moni> &monitors) {
     enableEntries(true);
     // Its machine may have another id now. What somebody has typed stays.
     const Moni *present = selected();
-    if (present && present->Id == m_shown.Id && !record::isSame(*present, m_shown) &&
-        record::isSame(m_entries->entered(m_shown), m_shown))
+    if (present && present->Id == m_shown.Id && !record::isSame(*present, m_shown) && !isEdited())
         showSelected();
     m_entries->follow();
 }
@@ -144,12 +143,22 @@ const Moni *MonitorPage::selected() const {
     return record < 0 ? nullptr : &m_monitors[record];
 }
 
+bool MonitorPage::isEdited() const {
+    return m_shown.Id != 0 && !record::isSame(m_entries->entered(m_shown), m_untouched);
+}
+
 // Nobody may take the entries for those of another monitor, whatever the database answers.
 void MonitorPage::showSelected() {
-    if (const Moni *monitor = selected()) {
-        m_shown = *monitor;
-        m_entries->show(m_shown, subjectsOf(m_shown.Id_Mach));
+    const Moni *monitor = selected();
+    if (!monitor)
+        return;
+    if (monitor->Id != m_shown.Id && isEdited() && !m_document.mayLoseChanges()) {
+        lstTopics->setRow(0); // somebody else may have deleted the former one
+        return choose(m_shown.Id);
     }
+    m_shown = *monitor;
+    m_entries->show(m_shown, subjectsOf(m_shown.Id_Mach));
+    m_untouched = m_entries->entered(m_shown);
 }
 
 MonitorSubjects MonitorPage::subjectsOf(const QString &machine) {
@@ -240,7 +249,7 @@ int MonitorPage::write(const Moni &former) {
     if (!refusal.isEmpty())
         ui::messageBox(refusal, ui::ExclamationIcon);
     if (isStored)
-        m_shown = monitor;
+        m_shown = m_untouched = monitor;
     return isStored ? id : 0;
 }
 
@@ -254,7 +263,7 @@ void MonitorPage::insert() {
     // In sight once the bars know of it.
     QMetaObject::invokeMethod(
         lstTopics, [this, row] { lstTopics->ensureRowVisible(row); }, Qt::QueuedConnection);
-    m_entries->ClearMonitorFields();
+    beginNew();
     enableCommands();
 }
 
@@ -276,7 +285,12 @@ void MonitorPage::remove() {
         return true;
     });
     if (isDeleted)
-        m_entries->ClearMonitorFields();
+        beginNew();
+}
+
+void MonitorPage::beginNew() {
+    m_shown = {};
+    m_entries->ClearMonitorFields();
 }
 
 } // namespace console

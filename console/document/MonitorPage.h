@@ -22,6 +22,7 @@ public:
     // What was selected stays selected.
     void show(const QList<Moni> &monitors);
     const Moni *selected() const;
+    bool isEdited() const; // what was typed for the selected one isn't stored
     MonitorEntries &entries() const { return *m_entries; }
 
 private:
@@ -37,6 +38,7 @@ private:
     void insert();
     void modify();
     void remove();
+    void beginNew();
     bool isValid();
     int write(const Moni &former);
     bool store(const std::function<bool()> &steps);
@@ -48,7 +50,8 @@ private:
     ui::ControlArray<ui::Frame> picMonitorPage;
     std::unique_ptr<MonitorEntries> m_entries;
     QList<Moni> m_monitors;
-    Moni m_shown; // the row that the entries began with
+    Moni m_shown;     // the row that the entries began with; none of a new one
+    Moni m_untouched; // what they said then
 };
 
 } // namespace console

@@ -261,13 +261,21 @@ void frmDocument::ClearLog() {
 
 // The end
 
+// Of several companies, people see which one is meant.
+bool frmDocument::isSure(const QString &question, const QString &title) {
+    if (ui::MdiFrame *frame = ui::MdiFrame::around(this))
+        frame->activate(this);
+    return ui::messageBox(question, ui::YesNoButtons + ui::QuestionIcon + ui::SecondIsDefault, title) ==
+           ui::AnswerYes;
+}
+
+bool frmDocument::mayLoseChanges() {
+    return isSure(u"Changes will be lost. Are you sure?"_s, u"Cancel"_s);
+}
+
 void frmDocument::askBeforeClosing(bool &cancel) {
-    const auto isSure = [](const QString &question, const QString &title) {
-        return ui::messageBox(question, ui::YesNoButtons + ui::QuestionIcon + ui::SecondIsDefault, title) ==
-               ui::AnswerYes;
-    };
     cancel =
-        m_isBusy || (m_isChanged && !isSure(u"Changes will be lost. Are you sure?"_s, u"Cancel"_s)) ||
+        m_isBusy || ((m_isChanged || part<MonitorPage>().isEdited()) && !mayLoseChanges()) ||
         (settings::isTicked(*this, "chkBehav(13)") && settings::isTicked(*this, "chkBehav(34)") &&
          !isSure(u"If you close this window, reports will not be automatically cached and sent by email. "
                  "Are you sure?"_s,

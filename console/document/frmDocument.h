@@ -62,6 +62,7 @@ public:
     void MarkChanged();
     void MarkUnchanged();
     bool isChanged() const { return m_isChanged; }
+    bool mayLoseChanges(); // asks
     SettingsPages &settingsPages() const { return *m_settings; }
 
     // In the main window, where it stays when the document is closed.
@@ -75,6 +76,7 @@ private:
     bool tellParts(const std::function<void(DocumentPart &part)> &tell);
     void bringToFront(int page);
     void refreshWhenServed();
+    bool isSure(const QString &question, const QString &title);
     void askBeforeClosing(bool &cancel);
     void end();
 

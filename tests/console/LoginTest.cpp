@@ -121,6 +121,7 @@ TEST_F(LoginTest, ExitAsksForEachDocument) {
                        [&] { EXPECT_FALSE(documents[1]->unload()) << "it is asking already"; });
     willPress(u"No"_s);
     EXPECT_FALSE(window.unload());
+    EXPECT_EQ(window.frame().activeForm(), documents[1]) << "whose question it was";
     EXPECT_EQ(ui::forms().size(), 4) << "all asked before the first closes";
     EXPECT_EQ(window.frame().forms().size(), 3);
     EXPECT_EQ(logOffs(), QByteArrayList());

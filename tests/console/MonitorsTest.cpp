@@ -235,6 +235,27 @@ TEST_F(MonitorPageTest, AMonitorComesChangesAndGoes) {
     EXPECT_EQ(value(flags), u"1"_s) << "the other one is switched off";
 }
 
+TEST_F(MonitorPageTest, WhatWasTypedIsNotLostUnasked) {
+    company.run(
+        u"INSERT INTO z9moni (Id,Item,Id_Vendor) VALUES (6,'A',6),(7,'B',4)"_s); // 6 is no driver any more
+    frmDocument document(sessionOf(company, ownServer()));
+    open(document);
+    for (const int record : {0, 1, 0})
+        select(document, record);
+    type(document, "txtItem", "typed");
+    willPress(u"No"_s);
+    select(document, 1);
+    EXPECT_EQ(list(document).record(), 0);
+    EXPECT_EQ(textIn(document, "txtItem"), u"typed"_s);
+    willPress(u"No"_s);
+    EXPECT_FALSE(document.unload());
+    willPress(u"Yes"_s);
+    select(document, 1);
+    EXPECT_EQ(textIn(document, "txtItem"), u"B"_s);
+    EXPECT_TRUE(document.unload());
+    EXPECT_EQ(messages, QStringList(3, u"Changes will be lost. Are you sure?"_s));
+}
+
 // On another console, or on this one's page of tools.
 TEST_F(MonitorPageTest, FollowsAMachineThatGetsAnotherId) {
     company.run(u"UPDATE z9devi SET KI=1 WHERE Id='TERM1'"_s);
