@@ -38,9 +38,9 @@ QString ownAddress() {
 }
 
 // Asked beside the window before it reads something by itself: that would wait for a server that keeps
-// silent.
+// silent. Off-line terminals have a copy of this table, too.
 int doesDatabaseAnswer() {
-    return edb().CheckOne(u"CONTROL"_s);
+    return edb().CheckOne(u"Devi"_s);
 }
 
 void announceTerminal() {
@@ -240,7 +240,7 @@ void frmMain::lookForStation() {
 bool frmMain::tellDatabaseAway() {
     if (edb().BolOnlyOffline())
         return false;
-    edb().CheckOne(u"CONTROL"_s); // it may have gone unnoticed
+    doesDatabaseAnswer(); // it may have gone unnoticed
     if (edb().BolOnline())
         return false;
     lookForDatabase();

@@ -1,10 +1,13 @@
 // The main program of a terminal.
 #include "app/programLife.h"
 #include "comm/warnings.h"
+#include "core/common/VarnekUtiCommon.h"
 #include "core/system/DatabaseSettings.h"
 #include "platform/paths.h"
 #include "platform/ui/Application.h"
 #include "platform/ui/Form.h"
+
+#include <QRandomGenerator>
 
 using namespace Qt::StringLiterals;
 
@@ -21,6 +24,9 @@ int main(int argc, char **argv) {
         std::puts("tarsk Z9 is running already.");
         return EXIT_SUCCESS;
     }
+    // With an empty clock battery each start has the same time, and ids would repeat.
+    for (int codes = QRandomGenerator::global()->bounded(26 * 26 * 26); codes > 0; --codes)
+        VarnekUtiCommon::NextLetterCode();
     ui::startUp();
     readDatabaseSettings(paths::clientFolder() + u"/database.ini"_s, program().account);
     modMain::connectParts();

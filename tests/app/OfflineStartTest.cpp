@@ -92,6 +92,7 @@ TEST_F(OfflineStartTest, WorksWithoutNetworkAndDeliversAfterwards) {
 
     station.kill();
     m_server.stop();
+    testing::internal::CaptureStderr();
     startProgram();
     logIn(u"TWEBER"_s, u"wrong"_s);
     EXPECT_EQ(program().person.Id, QString());
@@ -99,6 +100,8 @@ TEST_F(OfflineStartTest, WorksWithoutNetworkAndDeliversAfterwards) {
     ASSERT_EQ(program().person.Id, u"TWEBER"_s);
     EXPECT_TRUE(the<frmMain>().visible());
     EXPECT_EQ(firstArea(), area);
+    const QString warnings = QString::fromStdString(testing::internal::GetCapturedStderr());
+    EXPECT_FALSE(warnings.contains(u"Not answered from local copies")) << warnings.toStdString();
     hand::shot(the<frmMain>(), u"frmMain_offline"_s);
 
     QStringList recorded;
