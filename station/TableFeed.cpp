@@ -57,22 +57,15 @@ void TableFeed::update(const QString &terminal, const QString &from, const QStri
         tables = modDatabases::CopiedTables();
     } else {
         const modMain::SumSlots wanted{settings().number(u"UpdMax"_s), settings().number(u"DivMin"_s)};
-        QStringList summedUp;
         qsizetype place = 0;
         for (const modMain::SumField &field : modMain::SyncSums(from, to, wanted, &TableRows::sums)) {
-            summedUp << field.tables;
             if (sums.value(place++) != field.text())
                 tables << field.tables;
         }
+        // Of who has which machine and area there is no sum: it may be lost with a change of them.
+        if (std::ranges::any_of(tables, &modCommon::IsLocalCopyTable))
+            tables << u"LiMa PeMa DeMa LiLi PeLi DeLi"_s.split(u' ');
         tables.removeDuplicates();
-        // Of the rest nobody knows: who lacks a change of a machine also lacks who has it, for instance.
-        const auto isConfiguration = &modCommon::IsLocalCopyTable;
-        if (std::ranges::any_of(tables, isConfiguration)) {
-            const QStringList all = modDatabases::CopiedTables();
-            std::ranges::copy_if(all, std::back_inserter(tables), [&](const QString &table) {
-                return isConfiguration(table) && !summedUp.contains(table);
-            });
-        }
     }
     if (tables.isEmpty())
         return TerminalQueue::add({terminal},

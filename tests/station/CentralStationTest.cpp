@@ -732,14 +732,8 @@ TEST_F(CopiesTest, SendsWhatDiffersFromTheCopiesOfATerminal) {
     RecordFile units;
     ASSERT_TRUE(VarnecPDB::OpenPdbTable(units, u"Unit"_s, false, RecordFile::ReadWrite));
     ASSERT_TRUE(units.first() && units.remove());
-    const QStringList some = answer(modMain::UpdateRequest(from, to)).split(u'\n', Qt::SkipEmptyParts);
-    for (const auto &[table, isSent] : {std::pair{u"MTP2"_s, true},
-                                        {u"Unit"_s, true},
-                                        {u"Mach"_s, false},
-                                        {u"TSPR"_s, false},
-                                        {u"LiMa"_s, true},
-                                        {u"PeMa"_s, true}}) // have no sum
-        EXPECT_EQ(some.contains(table), isSent) << table.toStdString();
+    EXPECT_EQ(answer(modMain::UpdateRequest(from, to)),
+              u"\nDeLi\nDeMa\nLiLi\nLiMa\nMTP2\nPeLi\nPeMa\nUnit\n"_s);
     // Without sums everything that terminals have copies of.
     const QStringList all = answer(u"[UM]|%1|%2"_s.arg(from, to)).split(u'\n', Qt::SkipEmptyParts);
     EXPECT_EQ(all.size(), modDatabases::CopiedTables().size());

@@ -103,7 +103,8 @@ TEST_F(CopyUpdateTest, BringsWhatTheCopiesLack) {
     database().run(u"UPDATE z9mach SET `Desc`='Presse für Gehäuse' WHERE Id='IM01';"
                    "DELETE FROM z9tspr ORDER BY RIGHT(MachDate,14) DESC LIMIT 1"_s);
     EXPECT_TRUE(modMain::RequestOfflineUpdate());
-    EXPECT_EQ(answer().join(u' '), u"[SE] [SM]Mach [SM]Line [SM]TSPR [SM]TSIO [SM]PrFi [SN]"_s);
+    const QString places = u"[SM]LiMa [SM]PeMa [SM]DeMa [SM]LiLi [SM]PeLi [SM]DeLi [SN]"_s; // have no sums
+    EXPECT_EQ(answer().join(u' '), u"[SE] [SM]Mach [SM]Line [SM]TSPR [SM]TSIO [SM]PrFi "_s + places);
     EXPECT_EQ(differences(u"Mach"_s) + differences(u"TSPR"_s), QStringList());
 
     // A copy is damaged: the terminal asks by itself.
@@ -114,7 +115,7 @@ TEST_F(CopyUpdateTest, BringsWhatTheCopiesLack) {
     RecordFile units;
     EXPECT_TRUE(modDatabases::OpenLocalTable(units, u"Unit"_s));
     units.close();
-    EXPECT_EQ(answer().join(u' '), u"[SE] [SM]MTP2 [SM]Unit [SN]"_s);
+    EXPECT_EQ(answer().join(u' '), u"[SE] [SM]MTP2 [SM]Unit "_s + places);
     EXPECT_EQ(differences(u"Unit"_s), QStringList());
 }
 
