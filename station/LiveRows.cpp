@@ -79,7 +79,11 @@ QHash<QString, QString> productStarts(const QList<Mach> &machines, const RowsByM
     const auto last = [&](const Mach &machine) { return results.text(machine, 2); };
     const auto product = [&](const Mach &machine) { return results.text(machine, 6); };
     const auto isKnown = [&](const Mach &machine) {
-        return !machine.State.Id_ProdSince.isEmpty() && machine.State.Id_Prod == product(machine);
+        const Macs &row = machine.State;
+        const bool isMoved = row.Id_ProdSince == row.LastResultWhen &&
+                             row.LastResultId == results.text(machine, 1) &&
+                             row.LastResultWhen != last(machine);
+        return !row.Id_ProdSince.isEmpty() && row.Id_Prod == product(machine) && !isMoved;
     };
     const auto records = [&](const Mach &machine, const QString &from) {
         return u" FROM z9tspr t WHERE "_s +
@@ -116,7 +120,7 @@ QHash<QString, QString> productStarts(const QList<Mach> &machines, const RowsByM
 // What a machine does and what it made last.
 class Present {
 public:
-    Present(const QList<Mach> &machines, const QString &stamp, LiveRows::Depth depth)
+    Present(const QList<Mach> &machines, const QString &stamp)
         : m_states(machines, [&](const Mach &machine) { return state(machine, stamp) + latestFirst; }),
           // Types are looked up row by row from the end: a join would read all records of the machine first.
           m_productions(machines,
@@ -130,8 +134,8 @@ public:
                   return u"t.Id,RIGHT(t.MachDate,14),t.Paused,t.Id_Paused,t.Modified,t.Id_Prod,t.PN FROM z9tspr t WHERE "_s +
                          machineUntil(machine.Id, stamp, key) + ofGoodPieces + latestFirst;
               }),
-          m_productStarts(productStarts(machines, m_results)), m_machines(machines), m_stamp(stamp),
-          m_depth(depth) {}
+          m_productStarts(productStarts(machines, m_results)),
+          m_orders(orderOfPieces::workingAt(idsOf(machines))), m_stamp(stamp) {}
 
     void takeState(const Mach &machine, Macs &row) const {
         row.Id_TU = m_states.text(machine, 1);
@@ -157,12 +161,6 @@ public:
         };
         row.Id_Prod = m_results.text(machine, 6);
         row.Id_ProdSince = m_productStarts.value(machine.Id);
-        // Who changes orders tells it, and their machines are looked at with all signals.
-        const bool isNews = m_depth == LiveRows::WithSignals ||
-                            row.LastResultId != machine.State.LastResultId ||
-                            row.LastResultModified != machine.State.LastResultModified;
-        if (!isNews)
-            return;
         const orderOfPieces::Found order = orderOf(machine, row);
         renew(order.OrderId, order.since.isEmpty() ? row.LastResultWhen : order.since, row.PN, row.PNSince);
     }
@@ -174,11 +172,8 @@ private:
                         .MachDate = machine.Id + row.LastResultWhen,
                         .PN = m_results.text(machine, 7),
                         .Id_Prod = row.Id_Prod};
-        if (!m_orders) {
-            m_orders = orderOfPieces::workingAt(idsOf(m_machines));
-        }
         return orderOfPieces::find({machine.Id, machine.LimProdToSche != 0, row.Id_Prod, m_stamp},
-                                   m_orders->value(machine.Id.toUpper()), last);
+                                   m_orders.value(machine.Id.toUpper()), last);
     }
     static QString state(const Mach &machine, const QString &stamp) {
         return u"t.Id_TU,RIGHT(t.MachDate,14),(SELECT TUType FROM z9tius WHERE Id=t.Id_TU) FROM z9tstu t WHERE "_s +
@@ -188,10 +183,8 @@ private:
     RowsByMachine m_productions;
     RowsByMachine m_results;
     QHash<QString, QString> m_productStarts;
-    const QList<Mach> &m_machines;
+    QHash<QString, QList<orderOfPieces::Found>> m_orders; // that work now
     QString m_stamp;
-    LiveRows::Depth m_depth;
-    mutable std::optional<QHash<QString, QList<orderOfPieces::Found>>> m_orders; // that work now
 };
 
 // By upper-case machine. All in one: a machine has many orders, and few of them still wait.
@@ -290,14 +283,12 @@ bool LiveRows::isHeld(const QString &machine) const {
     return since != m_held.cend() && clockwork::tickCount() - *since < longestMs;
 }
 
-void LiveRows::derive(const QList<Mach> &machines, Depth depth) {
+void LiveRows::derive(const QList<Mach> &machines) {
     if (machines.isEmpty())
         return;
     const QDateTime now = Regional::SafeNow();
-    const Present present(machines, stampBefore(now, -modMain::longestSetback), depth);
-    std::optional<Signals> signs;
-    if (depth == WithSignals)
-        signs.emplace(machines, now);
+    const Present present(machines, stampBefore(now, -modMain::longestSetback));
+    const Signals signs(machines, now);
     for (const Mach &machine : machines) {
         if (machine.State.Id.isEmpty())
             continue; // terminals make the row
@@ -307,8 +298,7 @@ void LiveRows::derive(const QList<Mach> &machines, Depth depth) {
         takeStandard(machine, row);
         row.NextPiece = nextPiece(row);
         row.Pro_Col = overdueRole(row.NextPiece, now);
-        if (signs)
-            signs->take(machine, !isHeld(machine.Id), row);
+        signs.take(machine, !isHeld(machine.Id), row);
         database::writeLiveRow(machine.State, row, u"Id"_s, machine.Id);
     }
 }

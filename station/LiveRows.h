@@ -7,10 +7,8 @@
 
 class LiveRows {
 public:
-    // Derives the rows of these machines from their records and writes what has changed. Signals are the
-    // coloured marks: they need more questions and may be a few seconds old.
-    enum Depth { StateAndProduct, WithSignals };
-    void derive(const QList<Mach> &machines, Depth depth);
+    // Derives the rows of these machines from their records and writes what has changed.
+    void derive(const QList<Mach> &machines);
     // Areas show the worst signal of their machines.
     void deriveAreas(const QList<Mach> &machines);
 

@@ -10,6 +10,8 @@
 
 using namespace Qt::StringLiterals;
 
+constexpr int turns = 10; // seconds until something that nobody has told is seen at every machine
+
 // Terminals that work on copies wait for the monitor's answer, too.
 static void tellCopies(const QString &machine) {
     const QStringList bits =
@@ -47,7 +49,7 @@ void Monitor::renew() {
             machine.State.Id_ProdSince.clear();
     }
     // Where this is refused, the terminals hear of the changes when it has succeeded.
-    m_liveRows.derive(changedMachines, LiveRows::WithSignals);
+    m_liveRows.derive(changedMachines);
     while (!m_changes.empty()) {
         const auto &[what, change] = *m_changes.begin();
         m_indicators.machineChanged(what.first, change.stamp);
@@ -59,7 +61,6 @@ void Monitor::renew() {
 }
 
 void Monitor::tick() {
-    constexpr int signalsEvery = 10;
     const QList<Mach> machines = Mach::LoadWithStates();
     changePlannedStates(machines);
     answerQuickUpdates(machines);
@@ -69,14 +70,26 @@ void Monitor::tick() {
     renew();
     const QList<Mach> present = Mach::LoadWithStates();
     const bool hasNewWork = areKnown && beginDueWork(present);
-    const bool withSignals = m_ticks++ % signalsEvery == 0 || hasNewWork;
-    m_liveRows.derive(present, withSignals ? LiveRows::WithSignals : LiveRows::StateAndProduct);
-    if (withSignals) {
+    deriveNext(present);
+    if (m_ticks++ % turns == 0 || hasNewWork) {
         m_liveRows.deriveAreas(present);
         for (const QString &person : subscriptions::fulfil(present))
             tellTerminals(u"[AL]|"_s + person, {});
     }
     m_indicators.tick(present);
+}
+
+// Terminals wait meanwhile: each second some, so that each machine has its turn. At first all, since the rows
+// are those of the last run.
+void Monitor::deriveNext(const QList<Mach> &machines) {
+    constexpr qsizetype fewest = 50;
+    const qsizetype all = machines.size();
+    const qsizetype count = m_ticks == 0 ? all : std::min(all, std::max(fewest, all / turns + 1));
+    QList<Mach> next;
+    for (qsizetype i = 0; i < count; ++i)
+        next << machines[(m_next + i) % all];
+    m_liveRows.derive(next);
+    m_next += count;
 }
 
 // False: it is not yet time to look.

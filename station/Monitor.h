@@ -1,4 +1,4 @@
-// The machine monitor: once a second it looks at every machine and keeps what the screens show true.
+// The machine monitor: it looks at one machine after the other and keeps what the screens show true.
 #pragma once
 #include "station/DueInspections.h"
 #include "station/Indicators.h"
@@ -32,6 +32,7 @@ private:
     void changePlannedStates(const QList<Mach> &machines);
     void simulate(const QList<Mach> &machines);
     void answerQuickUpdates(const QList<Mach> &machines);
+    void deriveNext(const QList<Mach> &machines);
 
     struct Change {
         QString stamp;
@@ -44,4 +45,5 @@ private:
     DueInspections m_inspections;
     Interval m_dueWork;
     int m_ticks = 0;
+    qsizetype m_next = 0; // machine to look at
 };

@@ -37,7 +37,7 @@ protected:
     }
     // Each ends where the next one begins, the last one is open, and the live row shows it.
     static QString faults() {
-        LiveRows().derive(Mach::LoadWithStates({u"IM03"_s}), LiveRows::StateAndProduct);
+        LiveRows().derive(Mach::LoadWithStates({u"IM03"_s}));
         return rows(
                    u"SELECT * FROM (SELECT MachDate,Id_TU,EndTime,Secs,LEAD(RIGHT(MachDate,14)) OVER (ORDER "
                    u"BY "

@@ -47,7 +47,7 @@ TEST_F(DueMeasuresTest, EachShiftOfTheMachineIsAskedAnew) {
     EXPECT_EQ(askedAt(u"070100"_s), u"1"_s);
     EXPECT_EQ(askedAt(u"140100"_s), u"1"_s);
     EXPECT_EQ(database().run(u"SELECT DateTime FROM z9spca WHERE Done=0"_s).trimmed(), u"20240506070100"_s);
-    LiveRows().derive(Mach::LoadWithStates(), LiveRows::WithSignals);
+    LiveRows().derive(Mach::LoadWithStates());
     EXPECT_NE(database().run(u"SELECT SPC0_Col FROM z9macs"_s).trimmed(), u"0"_s) << "the operator sees it";
 }
 

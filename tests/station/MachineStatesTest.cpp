@@ -133,7 +133,7 @@ TEST_F(MachineStatesTest, InTheHourThatComesTwiceNothingHappensBeforeTheFirstOne
     EXPECT_EQ(moment, u"20241027025001"_s);
     machineStates::turn(u"M1"_s, false, moment, u"ANA"_s, true);
     EXPECT_EQ(at(u"020010"_s), u"20241027025002"_s);
-    LiveRows().derive(Mach::LoadWithStates(), LiveRows::StateAndProduct);
+    LiveRows().derive(Mach::LoadWithStates());
     EXPECT_EQ(database().run(u"SELECT Id_TU FROM z9macs"_s), u"FAI\n"_s);
     EXPECT_EQ(at(u"030000"_s), u"20241027030000"_s);
 
@@ -148,7 +148,7 @@ TEST_F(MachineStatesTest, InTheHourThatComesTwiceNothingHappensBeforeTheFirstOne
 TEST_F(MachineStatesTest, TheLiveRowShowsWhatHolds) {
     const auto shown = [](const QString &change) {
         database().run(change);
-        LiveRows().derive(Mach::LoadWithStates(), LiveRows::StateAndProduct);
+        LiveRows().derive(Mach::LoadWithStates());
         return database().run(u"SELECT Id_TU,Id_Prod,PN FROM z9macs"_s).trimmed();
     };
     // Ids don't follow the clock.

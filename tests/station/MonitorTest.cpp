@@ -313,6 +313,12 @@ TEST_F(MonitorTest, KnowsSinceWhenAMachineMakesItsProduct) {
     EXPECT_EQ(sinceAfter(30), made(good, 20));
     database().run(u"DELETE FROM z9tspr WHERE Id='R3'"_s);
     EXPECT_EQ(sinceAfter(30), made(good, 50));
+    record(u"R6"_s, 5, wrong);
+    EXPECT_EQ(sinceAfter(5), made(wrong, 5));
+    record(u"R6"_s, 2, wrong);
+    EXPECT_EQ(sinceAfter(5), made(wrong, 2)) << "somebody has moved it";
+    database().run(u"DELETE FROM z9tspr WHERE Id='R6'"_s);
+    EXPECT_EQ(sinceAfter(2), made(good, 50));
 
     // The station's clock was far behind when it started.
     const qint64 minutes = 60'000;
