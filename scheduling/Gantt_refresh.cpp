@@ -27,7 +27,7 @@ QDateTime momentOf(const QString &stamp) {
 // Without an estimate the bar ends now, but no bar ends before its start.
 QDateTime endOf(const sche &order) {
     const QDateTime end = momentOf(order.EstiDateTime);
-    return end.isValid() ? end : std::max(Regional::SafeNow(), momentOf(order.PlannedDate()));
+    return std::max(end.isValid() ? end : Regional::SafeNow(), momentOf(order.TakenSince()));
 }
 
 QString descriptionOf(const QHash<QString, QString> &descriptions, const QString &line) {
@@ -280,7 +280,7 @@ bool Gantt::Refresh::insertOrders() {
 void Gantt::Refresh::insertOrder(const sche &order, int area, const Tspe::Presence &presence) {
     const int row = m_chart.addRow(order.Id_Mach(), area);
     m_chart.setRowData(row, order.Id);
-    m_chart.addBar(row, GanttChart::TaskBar, momentOf(order.PlannedDate()), endOf(order),
+    m_chart.addBar(row, GanttChart::TaskBar, momentOf(order.TakenSince()), endOf(order),
                    namesOf(presence).join(u", "_s));
     m_chart.setBarValue(row, GanttChart::BarResources, presence.persons.join(u','));
     m_chart.setBarValue(row, GanttChart::BarMovable, !m_view.readOnly);
@@ -291,7 +291,7 @@ void Gantt::Refresh::insertOrder(const sche &order, int area, const Tspe::Presen
 
 void Gantt::ShowOrder(GanttChart *chart, int row, const sche &order) {
     constexpr double secondsOfDay = 86400;
-    chart->setBarValue(row, GanttChart::BarStart, momentOf(order.PlannedDate()));
+    chart->setBarValue(row, GanttChart::BarStart, momentOf(order.TakenSince()));
     chart->setBarValue(row, GanttChart::BarEnd, endOf(order));
     chart->setBarValue(row, GanttChart::BarProgress, modCommon::SafeDivide(order.Qt, order.Target));
     chart->setCell(row, ColId, order.Id_Mach());

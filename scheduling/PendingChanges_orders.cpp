@@ -363,9 +363,9 @@ std::optional<sche> PendingChanges::otherInRoomOf(const sche &order, qsizetype w
         return place >= written && m_orders[place].shown && m_orders[place].shown->MachDate == other.MachDate;
     };
     const auto isInside = [&](const sche &other) {
-        return other.Id != order.Id && other.PlannedDate() < orderChanges::plannedEnd(order) &&
-               order.PlannedDate() < orderChanges::plannedEnd(other) &&
-               !known.contains(other.Id + other.MachDate) && !isDeleted(other.Id) && !movesAway(other);
+        return other.Id != order.Id && other.TakenSince() < order.TakenUntil() &&
+               order.TakenSince() < other.TakenUntil() && !known.contains(other.Id + other.MachDate) &&
+               !isDeleted(other.Id) && !movesAway(other);
     };
     const auto other = std::ranges::find_if(others, isInside);
     return other == others.end() ? std::nullopt : std::optional(*other);

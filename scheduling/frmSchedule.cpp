@@ -248,11 +248,11 @@ void frmSchedule::connectCommands() {
             return;
         }
         const sche &order = m_orders.order(row);
-        // A late order is due before it begins.
-        const QString &end = order.EstiDateTime.isEmpty() ? order.DueDate : order.EstiDateTime;
-        screens().assignPersons(
-            {.machine = order.Id_Mach(), .from = order.PlannedDate(), .to = end, .returnTo = this},
-            order.Id_Line, true);
+        screens().assignPersons({.machine = order.Id_Mach(),
+                                 .from = order.TakenSince(),
+                                 .to = order.TakenUntil(),
+                                 .returnTo = this},
+                                order.Id_Line, true);
     });
     connect(cmdImport, &ui::Widget::clicked, this, &frmSchedule::importOrders);
     setKeyPreview(true);

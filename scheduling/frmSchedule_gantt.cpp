@@ -88,7 +88,8 @@ void frmSchedule::barMoved(int task) {
         return;
     }
     changeRow(orderAt(task), [&](sche &order) {
-        order.setPlannedDate(start);
+        if (order.TakenSince() == order.PlannedDate()) // else the bar shows when it really began
+            order.setPlannedDate(start);
         order.EstiDateTime = end;
         if (g2aGantt1->isUndoing())
             order.DueDate = stamp(GanttChart::BarDueDate);

@@ -82,8 +82,8 @@ QHash<QString, AutoPlanner::MachineTimes> busyTimes(const QStringList &machines,
     auto times = AutoPlanner::timesFrom(Tstu::MachGetNotProductiveIntervals(machines));
     const qint64 now = Regional::SafeNow().toSecsSinceEpoch();
     for (const sche &order : others) {
-        const qint64 start = secondOf(order.PlannedDate());
-        qint64 end = secondOf(orderChanges::plannedEnd(order));
+        const qint64 start = secondOf(order.TakenSince());
+        qint64 end = secondOf(order.TakenUntil());
         if (order.Status == Scst::Working) // it isn't over, whatever was planned
             end = std::max(end, now);
         if (order.Status <= Scst::Paused && !order.Id_Mach().isEmpty() && start < end)
@@ -155,7 +155,7 @@ void frmSchedule::findPredecessors(QList<AutoPlanner::Task> &tasks) const {
         if (const auto place = places.constFind(other.Id); place != places.constEnd())
             task.predecessors << *place;
         else if (other.Status <= Scst::Paused)
-            task.earliest = std::max(task.earliest, secondOf(orderChanges::plannedEnd(other)));
+            task.earliest = std::max(task.earliest, secondOf(other.TakenUntil()));
     };
     for (AutoPlanner::Task &task : tasks) {
         for (const QString &id : std::as_const(linked[task.order])) {

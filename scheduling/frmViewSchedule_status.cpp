@@ -509,22 +509,12 @@ bool frmViewSchedule::StatusChange::begin(Changing &one, bool othersStopped) {
     one.stamp = modMain::PresentStamp(one.machine);
     trace(one, othersStopped ? 130 : 50, othersStopped ? QString() : word(true));
 
-    OrderStart start{.stamp = one.stamp,
-                     .machine = one.machine,
+    OrderStart start{.machine = one.machine,
                      .order = order.Id,
-                     .product = order.Id_Prod,
-                     .quantity = order.Qt,
-                     .target = order.Target,
-                     .setupTime = int(order.SetupTime),
-                     .teardownTime = int(order.TeardownTime),
-                     .cycleTime = order.CycleT,
-                     .cycleQuantity = order.CycleQ,
-                     .previousStart = order.Started,
                      .author = program().person.Id,
                      .dueDate = one.dueDate,
                      .resetQuantity = one.beginsAnew,
                      .estimateEnd = order.DueDateCalc != 0,
-                     .recount = order.Recurring != 0,
                      .worksAlone = m_orders.size() == 1,
                      .seen = one.order.Status};
     QString refusal;

@@ -47,10 +47,6 @@ void leave(const QByteArrayList &columns, const sche &theirs, sche &shown, sche 
 
 } // namespace
 
-QString orderChanges::plannedEnd(const sche &order) {
-    return order.EstiDateTime.isEmpty() ? order.DueDate : order.EstiDateTime;
-}
-
 QByteArrayList orderChanges::columns(const sche &before, const sche &after, bool withQuantity) {
     QByteArrayList changed;
     record::forEachColumn<sche>([&](const auto &column) {

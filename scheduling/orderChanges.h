@@ -4,9 +4,6 @@
 
 namespace orderChanges {
 
-// Until when it has its machine: without an estimate until it is due.
-QString plannedEnd(const sche &order);
-
 // Of those that planners change.
 QByteArrayList columns(const sche &before, const sche &after, bool withQuantity);
 // Their order with what the planner has changed. Where both have changed what its end follows from, that is

@@ -3,6 +3,7 @@
 #include "core/common/modCommon.h"
 #include "core/db/keyRange.h"
 #include "data/order/Scst.h"
+#include "data/order/orderEstimates.h"
 #include "data/order/sche.h"
 #include "station/database.h"
 
@@ -29,9 +30,10 @@ void enterStatus(const sche &order, const QString &machine, int status, const QS
     ChangeRecord change = ChangeRecord::update(u"Sche"_s);
     change.set(u"Status"_s, status).where(u"Id"_s, order.Id);
     if (status == Scst::Ended)
-        change.set(u"Ended"_s, stamp).set(u"Esti"_s, 0);
+        change.set(u"Ended"_s, stamp).set(u"Esti"_s, 0).setKey(u"EstiDateTime"_s, {});
     else
-        change.set(u"Started"_s, stamp).setKey(u"MachDate"_s, machine + stamp);
+        change.set(u"Started"_s, stamp)
+            .setKey(u"EstiDateTime"_s, modScheOperations::EstimateRest(order, stamp));
     database::write(change);
     writeStep(order, machine, status, stamp);
 }

@@ -108,24 +108,32 @@ QString EstimateEndTime(const QString &now, const Work &work, const QString &sta
                     GetProductiveEndTime(now, work.machine, isRest ? std::max(now, start) : start, duration));
 }
 
+static Work workOn(const sche &order) {
+    return {.machine = order.Id_Mach(),
+            .product = order.Id_Prod,
+            .done = order.Qt,
+            .target = order.Target,
+            .setupTime = int(order.SetupTime),
+            .teardownTime = int(order.TeardownTime),
+            .cycleTime = order.CycleT,
+            .cycleQuantity = order.CycleQ,
+            .recount = order.Recurring != 0};
+}
+
+QString EstimateRest(const sche &order, const QString &now, int *seconds) {
+    return EstimateEndTime(now, workOn(order), now, seconds);
+}
+
 void EstimateAgain(sche &order) {
     if (order.Status > Scst::Paused)
         return;
     const QString now = VarnekUtiCommon::GetNowStamp();
     const QString start = order.Status == Scst::Working ? order.Started : std::max(now, order.PlannedDate());
-    const bool byOee = order.EstiMethod != 0;
-    order.EstiDateTime = EstimateEndTime(now,
-                                         {.machine = order.Id_Mach(),
-                                          .product = order.Id_Prod,
-                                          .done = byOee ? order.Qt : 0,
-                                          .target = order.Target,
-                                          .setupTime = int(order.SetupTime),
-                                          .teardownTime = int(order.TeardownTime),
-                                          .cycleTime = order.CycleT,
-                                          .cycleQuantity = order.CycleQ,
-                                          .useOEE = byOee,
-                                          .recount = order.Recurring != 0},
-                                         start, &order.Esti);
+    Work work = workOn(order);
+    work.useOEE = order.EstiMethod != 0;
+    if (!work.useOEE)
+        work.done = 0;
+    order.EstiDateTime = EstimateEndTime(now, work, start, &order.Esti);
 }
 
 void PutOnMachine(sche &order, const QString &machine, const QString &start) {

@@ -22,6 +22,8 @@ struct Work {
 int EstimateDurationSeconds(const Work &work);
 // The estimated end, and the seconds of production until then.
 QString EstimateEndTime(const QString &now, const Work &work, const QString &start, int *seconds = nullptr);
+// When the order will end if it goes on now, whatever the machine has made before.
+QString EstimateRest(const sche &order, const QString &now, int *seconds = nullptr);
 // The order's duration and end, as it is now. What isn't at work goes on now at the earliest; what has ended
 // keeps them.
 void EstimateAgain(sche &order);

@@ -227,38 +227,7 @@ bool SetScheduleStatus(const QString &order, int status, const QString &machine,
         error);
 }
 
-static QString dueDateOf(const OrderStart &start) {
-    if (!start.estimateEnd)
-        return start.dueDate;
-    return EstimateEndTime(start.stamp,
-                           {.machine = start.machine,
-                            .product = start.product,
-                            .done = start.resetQuantity ? 0 : start.quantity,
-                            .target = start.target,
-                            .setupTime = start.setupTime,
-                            .teardownTime = start.teardownTime,
-                            .cycleTime = start.cycleTime,
-                            .cycleQuantity = start.cycleQuantity,
-                            .recount = start.recount},
-                           start.start);
-}
-
 StartResult UpdateWorkingOrderStatus(const OrderStart &start, QString *error) {
-    const QString dueDate = dueDateOf(start);
-    ChangeRecord change = ChangeRecord::update(u"Sche"_s);
-    if (start.resetQuantity)
-        change.set(u"QT"_s, 0);
-    if (!dueDate.isEmpty())
-        change.set(u"DueDate"_s, dueDate);
-    change.set(u"Status"_s, int(Scst::Working));
-    // What a recurring order makes from now on counts from here.
-    if (start.previousStart.isEmpty() || start.resetQuantity)
-        change.set(u"Started"_s, start.start);
-    change.set(u"Ended"_s, "")
-        .setKey(u"Id_Mod"_s, program().person.Id)
-        .set(u"Modified"_s, GetNowStamp())
-        .where(u"Id"_s, start.order);
-
     StartResult result = StartResult::NotSent;
     const auto refuse = [&](const QString &reason) {
         if (error)
@@ -278,12 +247,28 @@ StartResult UpdateWorkingOrderStatus(const OrderStart &start, QString *error) {
                 !others.isEmpty())
                 return refuse(VarnekLan::GetMessageText(u"StartTimeHadOtherOrder"_s, others[0].OrderId));
         }
-        if (order.Started.isEmpty() || start.resetQuantity)
-            order.Started = start.start;
-        if (start.resetQuantity)
+        ChangeRecord change = ChangeRecord::update(u"Sche"_s);
+        if (start.resetQuantity) {
             order.Qt = 0;
-        const ChangeRecord withEnd = withEstimate(change, order, Scst::Working);
-        if (!VarnekCom::SendChange(u"Upd Sche Working "_s + start.order, withEnd, error))
+            change.set(u"QT"_s, 0);
+        }
+        int seconds = 0;
+        const QString end = EstimateRest(order, start.start, &seconds);
+        const QString dueDate = start.estimateEnd ? end : start.dueDate;
+        if (!dueDate.isEmpty())
+            change.set(u"DueDate"_s, dueDate);
+        change.set(u"Status"_s, int(Scst::Working));
+        // What a recurring order makes from now on counts from here.
+        if (order.Started.isEmpty() || start.resetQuantity)
+            change.set(u"Started"_s, start.start);
+        change.set(u"Ended"_s, "")
+            .setKey(u"Id_Mod"_s, program().person.Id)
+            .set(u"Modified"_s, GetNowStamp())
+            .setKey(u"EstiDateTime"_s, end);
+        if (order.Esti == 0) // it goes on after its end
+            change.set(u"Esti"_s, seconds);
+        if (!VarnekCom::SendChange(u"Upd Sche Working "_s + start.order, change.where(u"Id"_s, start.order),
+                                   error))
             return false;
         result = StartResult::NoHistory;
         return insertPeriod(start.order, start.machine, Scst::Working, start.author, start.start, dueDate,

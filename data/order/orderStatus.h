@@ -78,23 +78,13 @@ bool SetScheduleStatus(const QString &order, int status, const QString &machine,
                        const QString &dueDate, QString *error = nullptr, int seen = AnyStatus);
 
 struct OrderStart {
-    QString stamp; // now
     QString machine;
     QString order;
-    QString product;
-    double quantity = 0;
-    double target = 0;
-    int setupTime = 0;
-    int teardownTime = 0;
-    float cycleTime = 0;
-    float cycleQuantity = 0;
-    QString previousStart;
-    QString start;
+    QString start; // now
     QString author;
     QString dueDate;            // stamp
     bool resetQuantity = false; // a recurring order begins anew
-    bool estimateEnd = false;   // the due date follows from the plan
-    bool recount = false;
+    bool estimateEnd = false;   // it is due when it will end
     bool worksAlone = false; // no other order goes on at the machine
     int seen = AnyStatus;    // as SetScheduleStatus has it
 };

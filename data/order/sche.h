@@ -87,6 +87,10 @@ struct sche {
     QString Id_Mach() const { return VarnekUtiCommon::WithoutStamp(MachDate); } // may be empty
     QString PlannedDate() const { return VarnekUtiCommon::StampOf(MachDate); }
     void setPlannedDate(const QString &stamp) { MachDate = Id_Mach() + stamp; }
+    // Since when and until when it takes its machine. Materials and planned persons stay at the planned
+    // start, whenever it began.
+    QString TakenSince() const;
+    QString TakenUntil() const { return EstiDateTime.isEmpty() ? DueDate : EstiDateTime; }
     // The parts of OrderId; without "-" all of it is the order.
     QString Order() const { return modCommon::SplitLastDashPart(OrderId).head; }
     QString Operation() const { return modCommon::SplitLastDashPart(OrderId).tail; }

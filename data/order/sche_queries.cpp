@@ -146,6 +146,12 @@ QString sche::ExistsByRef(const QString &machine, const QString &reference) {
     return {};
 }
 
+QString sche::TakenSince() const {
+    const bool hasBegunEarly =
+        Status == Scst::Paused && !EstiDateTime.isEmpty() && EstiDateTime < PlannedDate();
+    return !Started.isEmpty() && (Status == Scst::Working || hasBegunEarly) ? Started : PlannedDate();
+}
+
 QString sche::LoadAvailableDate(const QString &machine) {
     QString free = VarnekUtiCommon::GetNowStamp();
     for (const sche &order : record::load<sche>({.table = u"Sche"_s,
@@ -162,12 +168,10 @@ void sche::GetPendingOders(const QStringList &machines, QStringList &intervals) 
         u"Status>0 AND Status<4 AND LEFT(MachDate,CHAR_LENGTH(MachDate)-14) IN (%1)"_s.arg(
             sqlTextList(machines));
     QHash<QString, QStringList> orders;
-    for (const sche &order : record::load<sche>(
-             {.table = u"Sche"_s, .fields = u"OrderId,MachDate,EstiDateTime,DueDate"_s, .where = pending})) {
-        const QString end = order.EstiDateTime.isEmpty() ? order.DueDate : order.EstiDateTime;
-        if (!end.isEmpty()) // without one the calendar can't show it
+    for (const sche &order : record::load<sche>({.table = u"Sche"_s, .where = pending})) {
+        if (const QString end = order.TakenUntil(); !end.isEmpty()) // without one the calendar can't show it
             orders[order.Id_Mach().toUpper()]
-                << QStringList{order.OrderId, order.PlannedDate(), end}.join(u'|');
+                << QStringList{order.OrderId, order.TakenSince(), end}.join(u'|');
     }
     for (const QString &machine : machines) {
         const auto known = std::find_if(intervals.begin(), intervals.end(), [&](const QString &one) {

@@ -33,11 +33,8 @@ protected:
                 modScheOperations::SetScheduleStatus(working.Id, Scst::Paused, order.Id_Mach(), now, {});
         }
         modScheOperations::UpdateWorkingOrderStatus(
-            {.stamp = now,
-             .machine = order.Id_Mach(),
+            {.machine = order.Id_Mach(),
              .order = id,
-             .product = order.Id_Prod,
-             .previousStart = order.Started,
              .start = now,
              .resetQuantity = order.Recurring != 0 && order.isComplete()});
     }

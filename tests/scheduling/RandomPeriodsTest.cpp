@@ -57,10 +57,8 @@ protected:
             for (const sche &working : sche::ProcessHasOrdersInStatus(u"M1"_s, Scst::Working))
                 modScheOperations::SetScheduleStatus(working.Id, Scst::Paused, u"M1"_s, now, {}, &error);
             modScheOperations::UpdateWorkingOrderStatus(
-                {.stamp = now,
-                 .machine = u"M1"_s,
+                {.machine = u"M1"_s,
                  .order = order.Id,
-                 .previousStart = order.Started,
                  .start = now,
                  .resetQuantity = order.Recurring != 0 && order.isComplete()},
                 &error);

@@ -130,10 +130,8 @@ protected:
         const int what = any(4);
         QString error;
         if (order.Status != Scst::Working && what > 0) {
-            modScheOperations::UpdateWorkingOrderStatus({.stamp = now,
-                                                         .machine = order.Id_Mach(),
+            modScheOperations::UpdateWorkingOrderStatus({.machine = order.Id_Mach(),
                                                          .order = order.Id,
-                                                         .previousStart = order.Started,
                                                          .start = now,
                                                          .worksAlone = true,
                                                          .seen = order.Status},
@@ -224,7 +222,7 @@ protected:
             const int bar = planner.chart.findRow(order.Id);
             EXPECT_EQ(planner.chart.cellText(bar, Gantt::ColId) +
                           DateToStamp(planner.chart.barValue(bar, GanttChart::BarStart).toDateTime()),
-                      order.MachDate)
+                      order.Id_Mach() + order.TakenSince())
                 << order.Id.toStdString() << steps;
         }
         linked.sort();

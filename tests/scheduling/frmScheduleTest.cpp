@@ -573,6 +573,28 @@ TEST_F(PlanTest, PlansTheStepsOfARouteOneAfterTheOther) {
     EXPECT_EQ(read(u"N2"_s).MachDate, u"M1020240506080000"_s);
 }
 
+// It began on Wednesday instead of Friday, and pauses.
+TEST_F(PlanTest, AnOrderTakesItsMachineFromItsRealStart) {
+    database().run(u"INSERT INTO z9mtp2 (Id,CycleT,CycleQ) VALUES ('M1-0-P1-20240101000000',10,1);"
+                   "UPDATE z9sche SET Status=3,Started='20240501060000',EstiDateTime='20240501140000' WHERE "
+                   "Id='O2'"_s);
+    form.ShowIt({.line = u"L1"_s, .asChart = true});
+    search();
+    const int task = chart().findRow(u"O2"_s);
+    const auto start = [&] { return chart().barValue(task, ui::GanttChart::BarStart).toDateTime(); };
+    EXPECT_EQ(start(), QDateTime({2024, 5, 1}, {6, 0}, Qt::UTC));
+    select(0);
+    messages.answers = {VarnekLan::No};
+    willType({u"01/05/2024 08:00:00"_s, u"50"_s, u"0"_s});
+    press(u"cmdReschedule"_s);
+    moveBar(u"O2"_s, {{2024, 5, 1}, {12, 0}});
+    EXPECT_EQ(start(), QDateTime({2024, 5, 1}, {6, 0}, Qt::UTC));
+    press(u"cmdApply"_s);
+    EXPECT_EQ(read(u"O1"_s).MachDate, u"M120240501140000"_s) << messages.texts.join(u'|').toStdString();
+    EXPECT_EQ(read(u"O2"_s).MachDate, u"M120240503080000"_s) << "its materials stay there";
+    EXPECT_EQ(read(u"O2"_s).EstiDateTime, u"20240501160000"_s);
+}
+
 // Somebody else's order has come to the machine before the plan was saved.
 TEST_F(PlanTest, NobodyElseGetsTheTimeThatWasFound) {
     database().run(u"INSERT INTO z9mtp2 (Id,CycleT,CycleQ) VALUES ('M1-0-P1-20240101000000',10,1);"

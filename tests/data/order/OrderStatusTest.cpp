@@ -34,8 +34,7 @@ protected:
                                   .person = u"ANA"_s});
     }
     static OrderStart start() {
-        return {.stamp = stamp,
-                .machine = u"M1"_s,
+        return {.machine = u"M1"_s,
                 .order = u"O2"_s,
                 .start = stamp,
                 .author = u"ANA"_s,
@@ -60,6 +59,17 @@ TEST_F(OrderStatusTest, EndsTheEarlierOperationAndStartsTheNext) {
               "X\t2\t20240105080000\t\t60\t\n"_s);
     EXPECT_EQ(history(u"O1"_s) + u' ' + history(u"O2"_s) + u' ' + history(u"X"_s), u"2,5 2 2"_s);
     EXPECT_EQ(messagesToCentral(), QStringList{u"[SU]|M1|O1|5|ANA|0|20240105100000"_s});
+}
+
+// What was left when it paused, from now on, whatever was planned.
+TEST_F(OrderStatusTest, EachStartTellsWhenTheOrderWillEnd) {
+    database().run(u"UPDATE z9sche SET CycleT=10,CycleQ=1,QT=40,Status=3,Started='20240105083000',Esti=1000,"
+                   "EstiDateTime='20240105091500' WHERE Id='O2'"_s);
+    EXPECT_EQ(UpdateWorkingOrderStatus(start()), StartResult::Started);
+    const sche order = read(u"O2"_s);
+    EXPECT_EQ(order.EstiDateTime, u"20240105101000"_s);
+    EXPECT_EQ(order.Esti, 1000);
+    EXPECT_EQ(order.TakenSince(), u"20240105083000"_s);
 }
 
 // It was ended or prefinished by mistake: the plan knows again until when it takes.

@@ -56,10 +56,8 @@ QString start() {
     if (answer.result != StatusCheck::Allowed)
         return u"check %1"_s.arg(int(answer.result));
     QString error;
-    const StartResult result = UpdateWorkingOrderStatus({.stamp = VarnekUtiCommon::GetNowStamp(),
-                                                         .machine = order.Id_Mach(),
+    const StartResult result = UpdateWorkingOrderStatus({.machine = order.Id_Mach(),
                                                          .order = order.Id,
-                                                         .previousStart = order.Started,
                                                          .start = VarnekUtiCommon::GetNowStamp(),
                                                          .author = program().person.Id},
                                                         &error);
