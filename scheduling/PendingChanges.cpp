@@ -13,6 +13,15 @@ bool joins(const Scsc &link, const QString &successor, const QString &predecesso
     return link.Id_Sche == successor && link.Id_Pred == predecessor;
 }
 
+// Without an answer nobody can tell what has changed since: the end stays.
+std::optional<QList<modScheOperations::Gap>> presentCalendar(const QString &machine) {
+    try {
+        return modScheOperations::calendarOf(machine);
+    } catch (const RunTimeError &) {
+        return {};
+    }
+}
+
 // In place of an earlier move.
 void move(QList<QPair<QString, QString>> &moves, const QString &id, const QString &parent) {
     moves.removeIf([&](const auto &one) { return one.first == id; });
@@ -100,7 +109,8 @@ void PendingChanges::addOrder(const sche &order, bool withQuantity, std::optiona
                     .shown = {},
                     .withQuantity = withQuantity,
                     .belongings = {.fields = {}, .materialsFor = materialsFor.value_or(order.Target)},
-                    .storedAt = order.MachDate};
+                    .storedAt = order.MachDate,
+                    .calendar = presentCalendar(order.Id_Mach())};
     if (!withQuantity)
         waiting.order.Qt = 0;
     m_orders << waiting;
@@ -116,6 +126,8 @@ void PendingChanges::changeOrder(const sche &shown, const sche &order, bool with
     Waiting &waiting = m_orders[place];
     // A quantity that was typed before still counts.
     const double quantity = withQuantity ? order.Qt : waiting.order.Qt;
+    if (order.EstiDateTime != waiting.order.EstiDateTime)
+        waiting.calendar = presentCalendar(order.Id_Mach());
     waiting.order = order;
     waiting.order.Qt = quantity;
     waiting.withQuantity |= withQuantity;

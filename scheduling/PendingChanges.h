@@ -3,6 +3,7 @@
 // write.
 #pragma once
 #include "data/order/Scsc.h"
+#include "data/order/calendarChange.h"
 #include "data/order/orderHistory.h"
 #include "data/order/plannedCrews.h"
 
@@ -91,6 +92,7 @@ private:
         bool withQuantity = false;
         OrderBelongings belongings = {};
         QString storedAt = {}; // MachDate of the inputs and outputs of a new one
+        std::optional<QList<modScheOperations::Gap>> calendar = {}; // in which the planner has found its end
         bool correctsHistory() const {
             return shown && (order.Started != shown->Started || order.Ended != shown->Ended);
         }
@@ -101,6 +103,7 @@ private:
     bool waitsFor(const QString &order, const QString &other) const;
     // PendingChanges_orders.cpp
     bool applyOrders(const std::function<void(double done)> &showProgress); // false: a failure, not a No
+    void followCalendars();
     void findCrews();
     Outcome write(Waiting &waiting);
     std::optional<sche> otherInRoomOf(const sche &order, qsizetype written) const;

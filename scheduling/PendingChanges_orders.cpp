@@ -305,6 +305,23 @@ bool PendingChanges::applyDeletions() {
     return true;
 }
 
+// --- Calendars
+
+// Somebody may have entered a holiday since.
+void PendingChanges::followCalendars() {
+    QHash<QString, QList<modScheOperations::Gap>> calendars;
+    for (Waiting &waiting : m_orders) {
+        if (!waiting.calendar || (waiting.shown && waiting.shown->EstiDateTime == waiting.order.EstiDateTime))
+            continue;
+        const QString machine = waiting.order.Id_Mach();
+        if (!calendars.contains(machine))
+            calendars.insert(machine, modScheOperations::calendarOf(machine));
+        m_isOverruled |=
+            modScheOperations::followCalendar(waiting.order, *waiting.calendar, calendars[machine]);
+        waiting.calendar = calendars[machine];
+    }
+}
+
 // --- Persons
 
 // Before the first order is written: afterwards others may stand where it did.
@@ -324,6 +341,7 @@ void PendingChanges::findCrews() {
 
 bool PendingChanges::applyOrders(const std::function<void(double done)> &showProgress) {
     const qsizetype count = m_orders.size();
+    followCalendars();
     const bool writesPlanned = keepsRooms();
     findCrews();
     qsizetype next = 0; // what is refused stays before it

@@ -84,6 +84,7 @@ private:
     // False after telling the planner why not.
     bool changeRow(const QString &order, const std::function<void(sche &order)> &change);
     static void promiseEnd(sche &order);
+    static void planAt(sche &order, const QString &start, const QString &end); // stamps
     static std::optional<modFieldsGen::EnteredValues> askFields(const sche &order,
                                                                 const QString &subject = {});
     void focusPlan();

@@ -88,13 +88,9 @@ void frmSchedule::barMoved(int task) {
         return;
     }
     changeRow(orderAt(task), [&](sche &order) {
-        if (order.TakenSince() == order.PlannedDate()) // else the bar shows when it really began
-            order.setPlannedDate(start);
-        order.EstiDateTime = end;
+        planAt(order, start, end);
         if (g2aGantt1->isUndoing())
             order.DueDate = stamp(GanttChart::BarDueDate);
-        else
-            promiseEnd(order);
     });
 }
 

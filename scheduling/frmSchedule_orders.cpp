@@ -10,6 +10,7 @@
 #include "data/machine/productStandards.h"
 #include "data/order/Prod.h"
 #include "data/order/Scst.h"
+#include "data/order/orderEstimates.h"
 #include "data/people/Pers.h"
 #include "data/people/rights.h"
 #include "scheduling/frmSchedule.h"
@@ -101,6 +102,16 @@ void frmSchedule::promiseEnd(sche &order) {
     const Pers &person = CurrentPerson();
     if (!order.EstiDateTime.isEmpty() && person.Id_Proc_Associated(order.Id_Mach(), person.Id_Proc))
         order.DueDate = order.EstiDateTime;
+}
+
+void frmSchedule::planAt(sche &order, const QString &start, const QString &end) {
+    if (order.TakenSince() == order.PlannedDate()) { // else its bar shows when it really began
+        order.setPlannedDate(start);
+        if (order.DueDateCalc != 0)
+            order.DueDate = modScheOperations::PlannedEnd(order);
+    }
+    order.EstiDateTime = end;
+    promiseEnd(order);
 }
 
 bool frmSchedule::changeRow(const QString &id, const std::function<void(sche &order)> &change) {

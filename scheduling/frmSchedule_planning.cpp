@@ -214,9 +214,7 @@ void frmSchedule::ArrangeByLinks(const QStringList &orders) {
             continue;
         }
         changeRow(orderAt(one.task), [&](sche &order) {
-            order.setPlannedDate(VarnekUtiCommon::DateToStamp(start));
-            order.EstiDateTime = VarnekUtiCommon::DateToStamp(end);
-            promiseEnd(order);
+            planAt(order, VarnekUtiCommon::DateToStamp(start), VarnekUtiCommon::DateToStamp(end));
         });
     }
     g2aGantt1->forgetSteps();
@@ -354,9 +352,7 @@ void frmSchedule::ApplyPlanPossibility(const QList<AutoPlanner::Task> &tasks,
         changeRow(tasks[i].order, [&](sche &order) {
             if (order.Id_Mach().compare(placed.machine, Qt::CaseInsensitive) != 0)
                 moveToMachine(order, placed.machine, stampOf(placed.start));
-            order.setPlannedDate(stampOf(placed.start));
-            order.EstiDateTime = stampOf(placed.end);
-            promiseEnd(order);
+            planAt(order, stampOf(placed.start), stampOf(placed.end));
         });
     }
     g2aGantt1->endUpdate();

@@ -99,8 +99,10 @@ bool orderChanges::contradict(const sche &shown, const sche &mine, const sche &t
     if (shown.Status != Scst::Working && touches(made, progress) && wanted.contains("Id_Prod") &&
         different.contains("Id_Prod"))
         return true;
+    const QByteArrayList calculated =
+        estimated + QByteArrayList(mine.DueDateCalc != 0 && theirs.DueDateCalc != 0 ? 1 : 0, "DueDate");
     return std::any_of(wanted.begin(), wanted.end(), [&](const QByteArray &column) {
-        return !estimated.contains(column) && made.contains(column) && different.contains(column);
+        return !calculated.contains(column) && made.contains(column) && different.contains(column);
     });
 }
 

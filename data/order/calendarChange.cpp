@@ -12,26 +12,14 @@ using namespace Qt::StringLiterals;
 using VarnekUtiCommon::SecondsBetween;
 using VarnekUtiCommon::StampAfter;
 
+using modScheOperations::Gap;
+
 namespace {
 
-struct Gap {
-    QString start;
-    QString end;
-};
-
-// Behind the last planned production every hour counts, as for estimates.
-QList<Gap> gapsOf(const QString &machine) {
-    QList<Gap> gaps;
-    const QString now = VarnekUtiCommon::GetNowStamp();
-    QString closed = now;
-    for (const Tstu::Interval &open : Tstu::MachGetStatusIntervals(QLatin1String(Tstu::Planned), machine, now,
-                                                                   realTime::after(now), Tstu::Productive)) {
-        if (closed < open.start)
-            gaps << Gap{closed, open.start};
-        closed = std::max(closed, open.finish);
-    }
-    requireAnswer();
-    return gaps;
+// The present gap begins now, which is later afterwards.
+QString soon() {
+    constexpr int moment = 60;
+    return StampAfter(VarnekUtiCommon::GetNowStamp(), moment);
 }
 
 int openSeconds(const QList<Gap> &gaps, const QString &from, const QString &to) {
@@ -52,35 +40,58 @@ QString afterOpenSeconds(const QList<Gap> &gaps, const QString &from, int second
 
 } // namespace
 
+QList<Gap> modScheOperations::calendarOf(const QString &machine) {
+    QList<Gap> gaps;
+    const QString now = VarnekUtiCommon::GetNowStamp();
+    QString closed = now;
+    for (const Tstu::Interval &open : Tstu::MachGetStatusIntervals(QLatin1String(Tstu::Planned), machine, now,
+                                                                   realTime::after(now), Tstu::Productive)) {
+        if (closed < open.start)
+            gaps << Gap{closed, open.start};
+        closed = std::max(closed, open.finish);
+    }
+    requireAnswer();
+    return gaps;
+}
+
+bool modScheOperations::followCalendar(sche &order, const QList<Gap> &before, const QList<Gap> &now) {
+    const QString start = std::max(soon(), order.TakenSince());
+    const auto follow = [&](QString &end) {
+        const int work = openSeconds(before, start, end);
+        if (start >= end || work == openSeconds(now, start, end))
+            return false;
+        end = afterOpenSeconds(now, start, work);
+        return true;
+    };
+    const bool isDueLater = order.DueDateCalc != 0 && follow(order.DueDate);
+    return follow(order.EstiDateTime) || isDueLater;
+}
+
 bool modScheOperations::changeCalendar(const QString &machine, const std::function<bool()> &change,
                                        QString *error) {
-    constexpr int moment = 60; // the present gap begins now, which is later afterwards
-    const QString now = StampAfter(VarnekUtiCommon::GetNowStamp(), moment);
     const QList<sche> orders = record::load<sche>(
         {.table = u"Sche"_s,
-         .where = machineRange(machine) + u" AND Status<=3 AND EstiDateTime>"_s + sqlText(now)});
+         .where = machineRange(machine) + u" AND Status<=3 AND EstiDateTime>"_s + sqlText(soon())});
     requireAnswer();
     if (orders.isEmpty())
         return change();
-    const QList<Gap> before = gapsOf(machine);
+    const QList<Gap> before = calendarOf(machine);
     if (!change())
         return false;
-    const QList<Gap> gaps = gapsOf(machine);
+    const QList<Gap> now = calendarOf(machine);
     QList<sche> moved;
     QStringList ids;
     for (sche order : orders) {
-        const QString start = order.Status == Scst::Working ? now : std::max(now, order.PlannedDate());
-        const int work = openSeconds(before, start, order.EstiDateTime);
-        if (start >= order.EstiDateTime || work == openSeconds(gaps, start, order.EstiDateTime))
+        if (!followCalendar(order, before, now))
             continue;
-        order.EstiDateTime = afterOpenSeconds(gaps, start, work);
         moved << order;
         ids << order.Id;
     }
     const auto crews = plannedCrews::of(ids, {});
     return std::ranges::all_of(moved, [&](const sche &order) {
-        const ChangeRecord end =
-            ChangeRecord::update(u"Sche"_s).setKey(u"EstiDateTime"_s, order.EstiDateTime);
+        ChangeRecord end = ChangeRecord::update(u"Sche"_s).setKey(u"EstiDateTime"_s, order.EstiDateTime);
+        if (order.DueDateCalc != 0)
+            end.set(u"DueDate"_s, order.DueDate);
         return record::sendUpdate<sche>(order.Id, end, error) &&
                plannedCrews::stay(crews.value(order.Id.toUpper()), order);
     });

@@ -1,12 +1,27 @@
 // The planned states of a machine change, and with them the time in which orders are made.
 #pragma once
+#include <QList>
 #include <QString>
 #include <functional>
 
+struct sche;
+
 namespace modScheOperations {
 
-// Orders that are to come or run take as long as before, without the time in which the machine is closed now,
-// and their crews leave when they end. Within a transaction. False: something was refused.
+struct Gap {
+    QString start;
+    QString end;
+};
+// When the machine is closed from now on. Behind the last planned production every hour counts, as for
+// estimates.
+QList<Gap> calendarOf(const QString &machine);
+
+// An order that is to come or runs takes as long as before, without the time in which its machine is closed
+// now; so it is due later, too, when that is calculated. False: nothing changes.
+bool followCalendar(sche &order, const QList<Gap> &before, const QList<Gap> &now);
+
+// All orders of the machine follow, and their crews leave when they end. Within a transaction. False:
+// something was refused.
 bool changeCalendar(const QString &machine, const std::function<bool()> &change, QString *error = nullptr);
 
 } // namespace modScheOperations

@@ -124,6 +124,14 @@ QString EstimateRest(const sche &order, const QString &now, int *seconds) {
     return EstimateEndTime(now, workOn(order), now, seconds);
 }
 
+QString PlannedEnd(const sche &order) {
+    constexpr bool plannedOnly = true;
+    Work work = workOn(order);
+    work.done = 0;
+    return GetProductiveEndTime(VarnekUtiCommon::GetNowStamp(), work.machine, order.PlannedDate(),
+                                EstimateDurationSeconds(work), plannedOnly);
+}
+
 void EstimateAgain(sche &order) {
     if (order.Status > Scst::Paused)
         return;

@@ -24,6 +24,8 @@ int EstimateDurationSeconds(const Work &work);
 QString EstimateEndTime(const QString &now, const Work &work, const QString &start, int *seconds = nullptr);
 // When the order will end if it goes on now, whatever the machine has made before.
 QString EstimateRest(const sche &order, const QString &now, int *seconds = nullptr);
+// When it is due if that is calculated: when it will end if it begins as planned, however late it runs.
+QString PlannedEnd(const sche &order);
 // The order's duration and end, as it is now. What isn't at work goes on now at the earliest; what has ended
 // keeps them.
 void EstimateAgain(sche &order);

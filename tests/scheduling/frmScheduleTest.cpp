@@ -526,6 +526,27 @@ TEST_F(PlanTest, PlansBehindTheEndsOfOtherOrders) {
     clockwork::unfreeze();
 }
 
+// He has drawn its end. Its due date is calculated.
+TEST_F(PlanTest, WhatWaitsEndsLaterWhenSomebodyClosesTheMachineMeanwhile) {
+    clockwork::freezeAt({{2024, 5, 2}, {7, 0}, Qt::UTC});
+    program().options.RealTimeDays = 60;
+    database().run(u"INSERT INTO z9tius (Id,TUType,TUClass) VALUES ('PRO',0,1);"
+                   "INSERT INTO z9tstf (Id,MachDate,Id_TU,EndTime,Secs) VALUES "
+                   "('1','M120240506060000','PRO','20240506220000',57600);"
+                   "UPDATE z9sche SET DueDateCalc=1 WHERE Id='O1'"_s);
+    form.ShowIt({.line = u"L1"_s, .asChart = true});
+    search();
+    moveBar(u"O1"_s, {{2024, 5, 6}, {8, 0}}); // for four hours; 1000 seconds would be enough
+    database().run(u"UPDATE z9tstf SET MachDate='M120240506081000',Secs=50000;"
+                   "INSERT INTO z9tstf (Id,MachDate,Id_TU,EndTime,Secs) VALUES "
+                   "('2','M120240506060000','PRO','20240506070000',3600)"_s);
+    press(u"cmdApply"_s);
+    EXPECT_EQ(read(u"O1"_s).EstiDateTime, u"20240506121000"_s) << messages.texts.join(u'|').toStdString();
+    EXPECT_EQ(read(u"O1"_s).DueDate, u"20240506082640"_s);
+    EXPECT_EQ(grid().cellText(0, sche::ColEstiDateTime), u"06/05/2024 12:10:00"_s);
+    clockwork::unfreeze();
+}
+
 TEST_F(PlanTest, PutsOrdersBehindThoseThatTheyWaitForBeforeItPlans) {
     plan(u"O4"_s, u"M1020240503090000"_s, u"D-10"_s, Scst::Working, u"4"_s);
     database().run(u"INSERT INTO z9scsc (Id_Sche,Id_Pred,Type) VALUES ('O2','O1',1),('O4','O1',1);"

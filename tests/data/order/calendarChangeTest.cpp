@@ -6,13 +6,15 @@ using namespace Qt::StringLiterals;
 
 using CalendarChangeTest = OrderPlant;
 
-// A new break delays the first of two orders beyond the start of the second, and is deleted again.
+// A new break delays the first of two orders beyond the start of the second, and is deleted again. Only the
+// first one's due date is calculated.
 TEST_F(CalendarChangeTest, WhoComesForTheNextOrderStays) {
     clockwork::freezeAt({{2024, 5, 2}, {7, 0}, Qt::UTC});
     add(u"A"_s, u"M120240503080000"_s, u"A-10"_s, Scst::Scheduled);
     add(u"B"_s, u"M120240503120000"_s, u"B-10"_s, Scst::Scheduled);
     database().run(
-        u"UPDATE z9sche SET EstiDateTime=IF(Id='A','20240503120000','20240503160000');"
+        u"UPDATE z9sche SET EstiDateTime=IF(Id='A','20240503120000','20240503160000'),DueDateCalc=Id='A',"
+        "DueDate='20240503123000';"
         "INSERT INTO z9tius (Id,TUType,TUClass) VALUES ('PRO',0,1);"
         "INSERT INTO z9tstf (Id,MachDate,Id_TU,EndTime) VALUES "
         "('1','M120240503060000','PRO','20240503100000'),"
@@ -26,11 +28,11 @@ TEST_F(CalendarChangeTest, WhoComesForTheNextOrderStays) {
             return true;
         }));
         return database()
-            .run(u"SELECT RIGHT(EstiDateTime,6) FROM z9sche ORDER BY Id;"
+            .run(u"SELECT RIGHT(EstiDateTime,6),RIGHT(DueDate,6) FROM z9sche ORDER BY Id;"
                  "SELECT RIGHT(MachDate,6) FROM z9tspf WHERE `InOut`=0 ORDER BY Id"_s)
             .simplified();
     };
-    EXPECT_EQ(beginsAt(u"110000"_s), u"130000 160000 120000 160000 130000"_s);
-    EXPECT_EQ(beginsAt(u"100000"_s), u"120000 160000 120000 160000 120000"_s);
+    EXPECT_EQ(beginsAt(u"110000"_s), u"130000 133000 160000 123000 120000 160000 130000"_s);
+    EXPECT_EQ(beginsAt(u"100000"_s), u"120000 123000 160000 123000 120000 160000 120000"_s);
     clockwork::unfreeze();
 }
