@@ -60,12 +60,13 @@ QDateTime yesterdayAt(const QDateTime &now) {
     return midnightOf(now.date().addDays(-1));
 }
 
-// What pieces and states count as may be corrected, too. By machine; the empty one stands for all.
+// What pieces and states count as may be corrected, too. By machine; the empty one stands for all. A new good
+// product has no past.
 QHash<QString, QString> sumsOfStandards() {
     const auto rows = database::query(
         u"SELECT LEFT(Id,LOCATE('-',Id)-1),SUM(CRC32(CONCAT_WS('-',Id,CycleT,CycleQ,Id_Calc))) FROM z9mtp2 "
         "GROUP BY 1 UNION ALL SELECT '',CONCAT_WS('-',(SELECT SUM(CRC32(CONCAT_WS('-',Id,TUType))) FROM "
-        "z9tius),(SELECT SUM(CRC32(CONCAT_WS('-',Id,ProdType))) FROM z9prod),"
+        "z9tius),(SELECT SUM(CRC32(CONCAT_WS('-',Id,ProdType))) FROM z9prod WHERE ProdType<>0),"
         "(SELECT SUM(CRC32(CONCAT_WS('-',Id,Vars,Alg))) FROM z9calc))"_s);
     QHash<QString, QString> sums;
     for (int row = 0; row < rows->rowCount(); ++row)
@@ -83,19 +84,20 @@ void addMissingRows() {
 
 void writeRow(const QString &table, const QString &id, const QList<std::pair<QString, double>> &values,
               const QString &updateColumn, const QString &stamp) {
-    QStringList assignments;
+    QStringList assignments{updateColumn + u"=?"_s};
     for (const auto &[column, value] : values)
         assignments << column + u'=' + ChangeRecord::numberText(value);
-    database::execute(
-        u"UPDATE %1 SET %2,%3=? WHERE Id=?"_s.arg(sqlTable(table), assignments.join(u','), updateColumn),
-        {stamp, id});
+    database::execute(u"UPDATE %1 SET %2 WHERE Id=?"_s.arg(sqlTable(table), assignments.join(u',')),
+                      {stamp, id});
 }
 
 void writeOee(const QString &table, const QString &id, const Slots &figures, const QString &stamp) {
     QList<std::pair<QString, double>> values;
     for (int slot = 0; slot < slotCount; ++slot) {
+        if (!figures[slot])
+            continue;
         const QString name = u"OEE"_s + QString::number(slot);
-        const Figures &one = figures[slot];
+        const Figures &one = *figures[slot];
         values << std::pair{name + u"TT"_s, one.base} << std::pair{name + u'A', one.availability}
                << std::pair{name + u'O', one.operativeAvailability} << std::pair{name + u'P', one.performance}
                << std::pair{name + u'Q', one.quality};
@@ -106,7 +108,9 @@ void writeOee(const QString &table, const QString &id, const Slots &figures, con
 void writeFailures(const QString &id, const Slots &figures, const QString &stamp) {
     QList<std::pair<QString, double>> failures;
     for (int slot = 0; slot < slotCount; ++slot) {
-        const Figures &one = figures[slot];
+        if (!figures[slot])
+            continue;
+        const Figures &one = *figures[slot];
         const QString number = QString::number(slot);
         const auto minutesEach = [&](double seconds) {
             return std::floor(modCommon::SafeDivide(seconds / 60, one.failures));
@@ -123,9 +127,11 @@ void writeConsumption(const QString &id, const Slots &figures, const QList<doubl
                       const QString &stamp) {
     QList<std::pair<QString, double>> values;
     for (int slot = 0; slot < slotCount; ++slot) {
+        if (!figures[slot])
+            continue;
         const double percent = efficiencies.value(slot, 100);
         values << std::pair{u"OCE"_s + QString::number(slot), percent}
-               << std::pair{u"OPCE"_s + QString::number(slot), percent * figures[slot].oee()};
+               << std::pair{u"OPCE"_s + QString::number(slot), percent * figures[slot]->oee()};
     }
     writeRow(u"OCEs"_s, id, values, u"OCELastUpdate"_s, stamp);
 }
@@ -134,9 +140,12 @@ Slots together(const QList<Slots> &members) {
     Slots area;
     for (int slot = 0; slot < slotCount; ++slot) {
         QList<Figures> figures;
-        for (const Slots &member : members)
-            figures << member[slot];
-        area[slot] = machineFigures::together(figures);
+        for (const Slots &member : members) {
+            if (member[slot])
+                figures << *member[slot];
+        }
+        if (figures.size() == members.size())
+            area[slot] = machineFigures::together(figures);
     }
     return area;
 }
@@ -145,28 +154,34 @@ Slots together(const QList<Slots> &members) {
 
 void Indicators::tick(const QList<Mach> &machines) {
     constexpr int minuteMs = 60'000;
-    if (m_left.isEmpty()) {
-        const int minutes = m_isOutdated ? 1 : settings().number(u"CalcOEEEvery"_s);
-        if (machines.isEmpty() || !m_round.hasPassed(minutes * minuteMs))
-            return;
+    const int minutes = m_isOutdated ? 1 : settings().number(u"CalcOEEEvery"_s);
+    if (m_left.isEmpty() && !machines.isEmpty() && m_round.hasPassed(minutes * minuteMs))
         beginRound(machines);
-    }
-    constexpr int mostMs = 200;
+    if (m_left.isEmpty() && m_unfinished.isEmpty())
+        return;
+    constexpr int mostMs = 100;
     const qint64 began = clockwork::tickCount();
     const Moment moment;
-    while (!m_left.isEmpty() && clockwork::tickCount() - began <= mostMs) {
+    while (clockwork::tickCount() - began <= mostMs) {
+        if (m_left.isEmpty()) {
+            if (m_unfinished.isEmpty())
+                return;
+            m_left = std::exchange(m_unfinished, {}) << areas;
+            m_countsConsumption = false;
+        }
         const QString next = m_left.takeFirst(); // when it is refused, the others don't wait for it
         const auto machine = std::ranges::find(machines, next, &Mach::Id);
         if (next == areas)
             computeAreas();
-        else if (machine != machines.end())
-            compute(*machine, moment);
+        else if (machine != machines.end() && !compute(*machine, moment))
+            m_unfinished << next;
     }
 }
 
 void Indicators::beginRound(const QList<Mach> &machines) {
     constexpr int minuteMs = 60'000;
     m_isOutdated = false;
+    m_unfinished.clear();
     addMissingRows();
     for (const Mach &machine : machines)
         m_left << machine.Id;
@@ -190,7 +205,7 @@ Indicators::Moment::Moment()
     : now(Regional::SafeNow()), yesterday(yesterdayAt(now)), periodStarts(::periodStarts(now)),
       types(machineStates::types()) {}
 
-void Indicators::compute(const Mach &machine, const Moment &moment) {
+bool Indicators::compute(const Mach &machine, const Moment &moment) {
     const QString stamp = VarnekUtiCommon::DateToStamp(moment.now);
     const QList<QDateTime> starts = slotStarts(machine.Id, moment.now, moment.periodStarts);
     const QDateTime earliest = *std::ranges::min_element(starts);
@@ -199,15 +214,20 @@ void Indicators::compute(const Mach &machine, const Moment &moment) {
     const Recorded recorded(machine, moment, begin, moment.now);
     Slots figures;
     for (int slot = 0; slot < starts.size(); ++slot) {
+        if (!history.reaches(starts[slot]))
+            continue;
         machineFigures::Sums sums = history.since(starts[slot]);
         figures[slot] = Figures(sums += recorded.sums(std::max(starts[slot], begin), moment.now));
     }
     constexpr int notProductive = 0; // a store or an office is no part of its area's figures
-    m_figures[machine.Id] = VarnekUtiCommon::IsBitSet(machine.ProcessType, notProductive) ? Slots() : figures;
+    if (VarnekUtiCommon::IsBitSet(machine.ProcessType, notProductive))
+        m_figures.remove(machine.Id);
+    else
+        m_figures[machine.Id] = figures;
     writeOee(u"OEEs"_s, machine.Id, figures, stamp);
     writeFailures(machine.Id, figures, stamp);
     if (m_countsConsumption && m_limitedTypes.contains(machine.Id)) {
-        consumptionFigures::Sums consumed = history.consumed;
+        consumptionFigures::Sums consumed = formerlyConsumed(machine.Id, starts);
         const QString since =
             std::max(VarnekUtiCommon::DateToStamp(earliest), machineFigures::startOfLiveRecords());
         consumptionFigures::count(consumed, machine.Id, m_limitedTypes[machine.Id], stampsOf(starts), since,
@@ -215,9 +235,10 @@ void Indicators::compute(const Mach &machine, const Moment &moment) {
         m_efficiencies[machine.Id] = consumptionFigures::efficiencies(consumed, starts.size());
     }
     writeConsumption(machine.Id, figures, m_efficiencies.value(machine.Id), stamp);
+    return history.reaches(earliest);
 }
 
-// --- What was until yesterday: counted once a day, and when something of it was corrected
+// --- What was until yesterday: counted once, and when something of it was corrected
 
 Indicators::Recorded::Recorded(const Mach &machine, const Moment &moment, const QDateTime &from,
                                const QDateTime &to)
@@ -234,36 +255,37 @@ machineFigures::Sums Indicators::History::since(const QDateTime &start) const {
     return sums;
 }
 
+// Terminals wait meanwhile: some weeks at a time, the latest first.
 const Indicators::History &Indicators::historyOf(const Mach &machine, const Moment &moment,
                                                  const QList<QDateTime> &starts) {
-    const QDateTime earliest = *std::ranges::min_element(starts);
-    const QString live = machineFigures::startOfLiveRecords();
-    const QStringList startStamps = stampsOf(starts);
-    QVariantList basis{moment.yesterday,
-                       machine.CycleT,
-                       machine.CycleQ,
-                       m_standards.value({}),
-                       m_standards.value(machine.Id),
-                       m_limitedTypes.value(machine.Id)};
-    for (const QString &start : startStamps)
-        basis << (start < live ? start.left(8) : QString());
-
+    constexpr int atOnce = 28, stillChanging = 7; // days; an order's cycle may be corrected while it goes on
+    const QDate yesterday = moment.yesterday.date(), wanted = std::ranges::min(starts).date().addDays(1);
+    const QVariantList basis{machine.CycleT, machine.CycleQ, m_standards.value({}),
+                             m_standards.value(machine.Id)};
     History &history = m_histories[machine.Id];
-    if (history.basis != basis || earliest.date() < history.firstDay) {
-        History all{.basis = basis, .firstDay = earliest.date()}; // nothing of it when something is refused
-        const Recorded recorded(machine, moment, midnightOf(all.firstDay), moment.yesterday);
-        for (QDateTime day = midnightOf(all.firstDay); day < moment.yesterday; day = day.addDays(1))
-            all.days << recorded.sums(day, day.addDays(1));
-        if (const QString from = VarnekUtiCommon::DateToStamp(earliest); from < live)
-            consumptionFigures::count(all.consumed, machine.Id, m_limitedTypes.value(machine.Id), startStamps,
-                                      from, live);
-        history = all;
+    if (history.basis != basis || history.end() > yesterday)
+        history = {.basis = basis, .firstDay = yesterday};
+    const auto count = [&](const QDate &first, const QDate &end) {
+        QList<machineFigures::Sums> days;
+        const Recorded recorded(machine, moment, midnightOf(first), midnightOf(end));
+        for (QDate day = first; day < end; day = day.addDays(1))
+            days << recorded.sums(midnightOf(day), midnightOf(day.addDays(1)));
+        return days;
+    };
+    if (history.end() < yesterday) {
+        history.days.resize(std::max<qsizetype>(0, history.days.size() - stillChanging));
+        history.parts.clear();
+        history.days += count(history.end(), yesterday);
+    }
+    if (const QDate first = std::max(wanted, history.firstDay.addDays(-atOnce)); first < history.firstDay) {
+        history.days = count(first, history.firstDay) + history.days;
+        history.firstDay = first;
     }
     // A period that ends now begins elsewhere each time.
     QHash<QDateTime, machineFigures::Sums> parts;
     for (const QDateTime &start : starts) {
         const QDateTime end = midnightOf(start.date().addDays(1));
-        if (start < moment.yesterday)
+        if (start < moment.yesterday && history.reaches(start))
             parts.insert(start, history.parts.contains(start)
                                     ? history.parts.value(start)
                                     : Recorded(machine, moment, start, end).sums(start, end));
@@ -272,12 +294,31 @@ const Indicators::History &Indicators::historyOf(const Mach &machine, const Mome
     return history;
 }
 
+const consumptionFigures::Sums &Indicators::formerlyConsumed(const QString &machine,
+                                                             const QList<QDateTime> &starts) {
+    const QString live = machineFigures::startOfLiveRecords();
+    const QStringList startStamps = stampsOf(starts), types = m_limitedTypes.value(machine);
+    QVariantList basis{live, types};
+    for (const QString &start : startStamps)
+        basis << (start < live ? start.left(8) : QString());
+    History &history = m_histories[machine];
+    if (history.consumedBasis == basis)
+        return history.consumed;
+    consumptionFigures::Sums consumed; // nothing of it when something is refused
+    if (const QString from = std::ranges::min(startStamps); from < live)
+        consumptionFigures::count(consumed, machine, types, startStamps, from, live);
+    history.consumedBasis = basis;
+    return history.consumed = consumed;
+}
+
 void Indicators::computeAreas() const {
     const QHash<QString, QStringList> areas = areaMachines();
     for (auto area = areas.begin(); area != areas.end(); ++area) {
         QList<Slots> members;
-        for (const QString &machine : area.value())
-            members << m_figures.value(machine);
+        for (const QString &machine : area.value()) {
+            if (const auto figures = m_figures.constFind(machine); figures != m_figures.cend())
+                members << *figures;
+        }
         writeOee(u"OEEL"_s, area.key(), together(members), VarnekUtiCommon::GetNowStamp());
     }
 }

@@ -17,9 +17,9 @@ public:
     void machineChanged() { m_isOutdated = true; }
     void machineChanged(const QString &machine, const QString &since); // its records from that stamp on
 
-    // The current shift, then the periods from the shortest on.
+    // The current shift, then the periods from the shortest on. Nothing: its past is still being counted.
     static constexpr int slotCount = 6;
-    using Slots = std::array<machineFigures::Figures, slotCount>;
+    using Slots = std::array<std::optional<machineFigures::Figures>, slotCount>;
 
 private:
     void beginRound(const QList<Mach> &machines);
@@ -30,7 +30,7 @@ private:
         QList<QDateTime> periodStarts;
         QHash<QString, int> types; // of the time usages
     };
-    void compute(const Mach &machine, const Moment &moment);
+    bool compute(const Mach &machine, const Moment &moment); // False: not yet all
     void computeAreas() const;
 
     // Of one machine in a time.
@@ -47,19 +47,24 @@ private:
         QList<machineFigures::Record> m_records;
     };
     struct History {
-        QVariantList basis = {}; // what it depends on beside the records
-        QDate firstDay = {};
+        QVariantList basis = {};                           // what it depends on beside the records
+        QDate firstDay = {};                               // so far
         QList<machineFigures::Sums> days = {};             // up to the day before yesterday
         QHash<QDateTime, machineFigures::Sums> parts = {}; // of days, from the start of a period on
-        consumptionFigures::Sums consumed = {};            // what is history
+        QVariantList consumedBasis = {};
+        consumptionFigures::Sums consumed = {}; // what is history
 
+        QDate end() const { return firstDay.addDays(days.size()); }
+        bool reaches(const QDateTime &start) const { return start.date() >= firstDay.addDays(-1); }
         machineFigures::Sums since(const QDateTime &start) const; // until yesterday
     };
     const History &historyOf(const Mach &machine, const Moment &moment, const QList<QDateTime> &starts);
+    const consumptionFigures::Sums &formerlyConsumed(const QString &machine, const QList<QDateTime> &starts);
 
     bool m_isOutdated = true;
     Interval m_round;
-    QStringList m_left; // machines that this round has still to compute, then the areas
+    QStringList m_left;       // machines that this round has still to compute, then the areas
+    QStringList m_unfinished; // machines whose past goes on behind it
     QHash<QString, Slots> m_figures;
     QHash<QString, History> m_histories; // by machine
     QHash<QString, QString> m_standards; // sums that tell whether one was changed
