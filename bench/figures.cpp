@@ -34,9 +34,16 @@ int main(int argc, char **argv) {
         "JOIN time WHERE Quarter%4=0"_s);
     settings().read();
     Indicators indicators;
-    const bool isReached = bench::within("figures of 40 machines", limit, 10, [&] {
-        clockwork::step(300'000);
+    const auto next = [&](qint64 minutes) {
+        clockwork::step(minutes * 60'000);
         indicators.tick(Mach::LoadWithStates());
+    };
+    bool isReached = bench::within("figures of 40 machines", limit, 10, [&] { next(5); });
+    int number = 0;
+    isReached &= bench::within("after a new product", limit, 10, [&] {
+        database.run(u"INSERT INTO z9prod (Id) VALUES ('NEW%1')"_s.arg(++number));
+        next(5);
     });
+    isReached &= bench::within("on the next day", 3 * limit, 3, [&] { next(24 * 60); });
     return isReached ? 0 : 1;
 }

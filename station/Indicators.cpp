@@ -213,7 +213,9 @@ bool Indicators::compute(const Mach &machine, const Moment &moment) {
     const History &history = historyOf(machine, moment, starts);
     const Recorded recorded(machine, moment, begin, moment.now);
     Slots figures;
+    figures.fill(Figures());
     for (int slot = 0; slot < starts.size(); ++slot) {
+        figures[slot].reset();
         if (!history.reaches(starts[slot]))
             continue;
         machineFigures::Sums sums = history.since(starts[slot]);
