@@ -6,6 +6,7 @@
 #include "core/db/EDB.h"
 #include "core/lang/MessageWindow.h"
 #include "core/lang/VarnekLan.h"
+#include "core/localstore/VarnecPDB.h"
 #include "core/system/ProgramState.h"
 #include "core/system/RunTimeError.h"
 #include "platform/clock.h"
@@ -100,31 +101,40 @@ Reply send(const QString &operation, const Values &values, const QString &name) 
 Reply sendUnlessSilent(const QString &operation, const Values &values, bool quiet, const QString &name) {
     constexpr int longWait = 5, shortestPause = 60, longestPause = 960; // seconds
     static int pause = shortestPause;
-    static std::optional<qint64> silentSince;
-    static QString failure;
-    if (quiet && silentSince && clockwork::secondsSince(*silentSince) < pause)
+    static QString failure = u"no answer"_s;
+    QDateTime &silentUntil = program().link.erpSilentUntil;
+    const QDateTime now = Regional::SafeNow();
+    const qint64 left = silentUntil.isValid() ? now.secsTo(silentUntil) : 0;
+    if (quiet && left > 0 && left <= longestPause) // else the clock was set back
         return unanswered(name.isEmpty() ? operation : name, failure);
     const qint64 start = clockwork::tickCount();
     const Reply reply = send(operation, values, name);
     const bool isSilent = !reply.answered && clockwork::secondsSince(start) >= longWait;
-    pause = isSilent && silentSince ? std::min(2 * pause, longestPause) : shortestPause;
-    silentSince.reset();
-    if (isSilent) {
-        silentSince = clockwork::tickCount();
+    if (!isSilent && !silentUntil.isValid())
+        return reply;
+    pause = isSilent && silentUntil.isValid() ? std::min(2 * pause, longestPause) : shortestPause;
+    silentUntil = isSilent ? Regional::SafeNow().addSecs(pause) : QDateTime();
+    if (isSilent)
         failure = reply.failure;
-    }
+    VarnecPDB::PdbSetValue(u"Opti"_s, u"ERPSilentUntil"_s,
+                           isSilent ? VarnekUtiCommon::DateToStamp(silentUntil) : QString());
     return reply;
 }
 
 bool SendScheduleReschedule(const QString &order, const QString &machine, double quantity, QString *error) {
+    const Result result = TellSchedulePlace(order, machine, quantity, error);
+    return result == Accepted || result == SwitchedOff;
+}
+
+Result TellSchedulePlace(const QString &order, const QString &machine, double quantity, QString *error) {
     if (!isSwitchedOn(Schedules))
-        return true;
+        return SwitchedOff;
     const Reply reply =
         send(u"ScheReschedule"_s, {{u"id"_s, order}, {u"mach"_s, machine}, {u"qt"_s, quantity}},
              u"ScheAssignSendToInterface"_s);
     if (error && reply.result != Accepted)
         *error = reply.body.isEmpty() ? reply.error : reply.body;
-    return reply.result == Accepted;
+    return reply.result;
 }
 
 bool GetProductionSchedule(const QString &root, bool quiet, QString &schedule, QString &error) {

@@ -46,6 +46,9 @@ QString password();
 // True when it was accepted or such requests are switched off.
 bool SendScheduleReschedule(const QString &order, const QString &machine, double quantity,
                             QString *error = nullptr);
+// The same, telling a refusal from a system that is away.
+Result TellSchedulePlace(const QString &order, const QString &machine, double quantity,
+                         QString *error = nullptr);
 bool GetProductionSchedule(const QString &root, bool quiet, QString &schedule, QString &error);
 
 struct Material {

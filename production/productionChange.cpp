@@ -264,7 +264,7 @@ ChangeResult RewriteProduction(ChangedProduction &change) {
     if (change.isReported) {
         answer = modInterfaceClient::SyncStockProduction(reportOf(after, change.before, change.fields),
                                                          after.Id_Sync, error);
-        if (answer != modInterfaceClient::Accepted && answer != modInterfaceClient::SwitchedOff)
+        if (answer == modInterfaceClient::Refused || answer == modInterfaceClient::RefusedWithId)
             after.Link = modMain::TellErpRefusal(after.Machine(), u"TSPR"_s + after.Id, error);
         if (answer == modInterfaceClient::Refused && !change.evenIfRefused) {
             after.Id_Sync = change.before.Id_Sync;

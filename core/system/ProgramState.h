@@ -138,6 +138,7 @@ struct LinkState {
     bool connected = false;
     QDateTime lostAt;                 // at first the start of the program
     QDateTime lastOpened;             // kept for the next start: how long the clock may have gone wrong
+    QDateTime erpSilentUntil;         // so is this: it kept people waiting, and is asked again then
     bool MainWindowShown = false;     // owner: the main window
     bool packetsWaiting = false;      // owner: the message sender
     QStringList incompleteCopies;     // tables whose local copies may lack something

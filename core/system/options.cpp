@@ -48,9 +48,10 @@ void realTimeDays(ProgramState &state, const QString &text) {
     state.options.RealTimeDays = text.trimmed().isEmpty() ? 90 : Regional::CSafeLng(text);
 }
 
-void lastOpened(ProgramState &state, const QString &stamp) {
+template <QDateTime LinkState::*member>
+void moment(ProgramState &state, const QString &stamp) {
     if (!stamp.isEmpty())
-        state.link.lastOpened = VarnekUtiCommon::StampToDate(stamp);
+        state.link.*member = VarnekUtiCommon::StampToDate(stamp);
 }
 
 // A terminal that waited longer would show a lost connection too late.
@@ -133,7 +134,8 @@ constexpr Option options[] = {
     {"SchedullingTimeUnit", "2"},
     {"SchedullingUnitScale", "4096"},
     {"Theme", ""},
-    {"CommPortOpenedLast", "", 0, lastOpened},
+    {"CommPortOpenedLast", "", 0, moment<&LinkState::lastOpened>},
+    {"ERPSilentUntil", "", 0, moment<&LinkState::erpSilentUntil>},
 };
 
 } // namespace

@@ -109,21 +109,29 @@ bool change(const ErpL &entry, ErpL::Agreement state) {
                ChangeRecord::update(u"ErpL"_s).set(u"State"_s, int(state)).set(u"Modified"_s, GetNowStamp()));
 }
 
-void tell(const QString &link, const QString &machine, const QString &text) {
+// Somebody has to settle it there; what is only to be told again is not his matter. Once since that stamp.
+void tellRefused(const QString &link, const QString &report, const QString &since) {
+    Performance about;
+    if (!link.startsWith(orders)) {
+        about = unpacked(report);
+    } else if (sche order; order.GetRecordById(link.mid(orders.size()))) {
+        about = {.machine = order.Id_Mach(), .orderId = order.OrderId, .product = order.Id_Prod};
+    }
     Regi known;
-    if (known.GetRecordByLink(link) && known.Level == erpLevel && known.Viewed.isEmpty())
-        return; // somebody has it before him
+    if (known.GetRecordByLink(link) && known.Level == erpLevel &&
+        (known.Viewed.isEmpty() || known.DateTime >= since))
+        return;
     Regi message{.Destination = program().person.Id,
                  .DateTime = GetNowStamp(),
                  .Level = erpLevel,
-                 .Id_Mach = machine,
-                 .Subject = text,
+                 .Id_Mach = about.machine,
+                 .Subject = VarnekLan::GetMessageText(u"ERPOpen"_s, about.orderId, about.product),
                  .Link = link};
     message.Insert();
 }
 
-void tellOpen(const QString &link, const Performance &report) {
-    tell(link, report.machine, VarnekLan::GetMessageText(u"ERPOpen"_s, report.orderId, report.product));
+bool isRefusal(Result result) {
+    return result == modInterfaceClient::Refused || result == RefusedWithId;
 }
 
 // Both sides agree: nobody needs to look after it any more.
@@ -145,23 +153,17 @@ bool isOpen(const ErpL &entry) {
     return entry.State == ErpL::ToSend || entry.State == ErpL::ToTakeBack || entry.State == ErpL::Refused;
 }
 
-void tellOrderOpen(const QString &id) {
-    sche order;
-    if (order.GetRecordById(id))
-        tell(orders + id, order.Id_Mach(),
-             VarnekLan::GetMessageText(u"ERPOpen"_s, order.OrderId, order.Id_Prod));
-}
-
 // An order without a machine may come from there.
 bool isReported(const sche &order) {
     return isConnected() &&
            (order.Id_Mach().isEmpty() || !Mach::InterfIgn(order.Id_Mach()) || !wasAnswered());
 }
 
-bool sendPlace(const QString &id) {
+Result sendPlace(const QString &id) {
     sche order;
-    return order.GetRecordById(id) ? SendScheduleReschedule(id, order.Id_Mach(), order.Target)
-                                   : wasAnswered(); // a deleted one has none
+    if (order.GetRecordById(id))
+        return TellSchedulePlace(id, order.Id_Mach(), order.Target);
+    return wasAnswered() ? Accepted : NotSent; // a deleted one has none
 }
 
 } // namespace
@@ -229,24 +231,21 @@ void settle(const Performance &plant, Result answer) {
         hasOther |= !isRight;
         change(entry, isRight ? ErpL::Held : ErpL::ToTakeBack);
     }
-    const bool isRefused = answer == modInterfaceClient::Refused || answer == RefusedWithId;
+    const bool isRefused = isRefusal(answer);
     if (isMissing)
         add(link, isRefused ? ErpL::Refused : ErpL::ToSend, {}, packed(plant));
-    if (isMissing || hasOther)
-        tellOpen(link, plant);
-    else if (wasOpen)
+    if (isMissing && isRefused)
+        tellRefused(link, packed(plant), GetNowStamp());
+    else if (wasOpen && !isMissing && !hasOther)
         tellSettled(link);
 }
 
 void settleGone(const QString &table, const QString &record) {
-    const QString link = table + record;
-    for (const ErpL &entry : entriesOf(link)) {
-        if (entry.State != ErpL::Held && entry.State != ErpL::ToTakeBack) {
+    for (const ErpL &entry : entriesOf(table + record)) {
+        if (entry.State == ErpL::Held || entry.State == ErpL::ToTakeBack)
+            change(entry, ErpL::ToTakeBack);
+        else
             record::sendRemoval<ErpL>(entry.Id);
-            continue;
-        }
-        if (change(entry, ErpL::ToTakeBack))
-            tellOpen(link, unpacked(entry.Report));
     }
 }
 
@@ -287,8 +286,7 @@ bool settleNumber(const QString &machineTime, const QString &former, const QStri
         "e.Created,e.Id"_s.arg(links.join(u" UNION ALL "_s), QString::number(ErpL::Held),
                                QString::number(ErpL::ToSend), QString::number(ErpL::Refused)));
     requireAnswer();
-    QString last;
-    Performance report;
+    bool isChanged = false;
     for (const ErpL &entry : entries) {
         Performance told = unpacked(entry.Report);
         if (told.orderId.compare(former, Qt::CaseInsensitive) != 0)
@@ -298,13 +296,10 @@ bool settleNumber(const QString &machineTime, const QString &former, const QStri
             entry.State == ErpL::Held ? change(entry, ErpL::ToTakeBack) : record::sendRemoval<ErpL>(entry.Id);
         if (!isFreed || !add(entry.Link, ErpL::ToSend, {}, packed(told)))
             return false;
-        last = entry.Link;
-        report = told;
+        isChanged = true;
     }
-    if (last.isEmpty())
-        return true;
-    tellOpen(last, report); // for all
-    sendOpenSoon();
+    if (isChanged)
+        sendOpenSoon();
     return true;
 }
 
@@ -327,13 +322,17 @@ bool tellStatus(const QString &id, int status, bool onlyTimes, QString *refusal)
         add(link, ErpL::ToSend, {}, onlyTimes ? timesOnly : QString());
     else if (!onlyTimes && !open->Report.isEmpty())
         record::sendUpdate<ErpL>(open->Id, ChangeRecord::update(u"ErpL"_s).set(u"Report"_s, QString()));
-    tellOrderOpen(id);
+    if (result != NotSent)
+        tellRefused(link, {}, GetNowStamp());
     return false;
 }
 
 void tellPlace(const QString &id) {
-    if (!sendPlace(id) && add(orders + id, ErpL::ToSend, {}, place))
-        tellOrderOpen(id);
+    const Result result = sendPlace(id);
+    if (result != Accepted && result != SwitchedOff)
+        add(orders + id, ErpL::ToSend, {}, place);
+    if (isRefusal(result))
+        tellRefused(orders + id, place, GetNowStamp());
 }
 
 // --- Sending again
@@ -361,10 +360,10 @@ Result sendOrder(const ErpL &entry) {
     sche order;
     const QString id = entry.Link.mid(orders.size());
     if (entry.Report == place) {
-        if (!sendPlace(id))
-            return modInterfaceClient::Refused;
-        record::sendRemoval<ErpL>(entry.Id);
-        return Accepted;
+        const Result result = sendPlace(id);
+        if (result == Accepted || result == SwitchedOff)
+            record::sendRemoval<ErpL>(entry.Id);
+        return result;
     }
     const bool isThere = order.GetRecordById(id);
     if (!isThere && !wasAnswered())
@@ -390,8 +389,8 @@ Result sendReport(const ErpL &entry) {
     const Result result = ModConsData::SendSyncProductionPerformance(report, true, syncId, error);
     if (result == Accepted)
         noteId(entry.Link, syncId);
-    else if (result != NotSent && change(entry, ErpL::Refused))
-        tellOpen(entry.Link, report); // it waits for a person
+    else if (result != NotSent)
+        change(entry, ErpL::Refused); // it waits for a person
     return result;
 }
 
@@ -428,6 +427,8 @@ bool sendOpen(int atMost) {
                 ? SendCancelProductionPerformance(unpacked(entry.Report), true, entry.Id_Sync, error)
             : entry.Link.startsWith(orders) ? sendOrder(entry)
                                             : sendReport(entry);
+        if (isRefusal(result))
+            tellRefused(entry.Link, entry.Report, entry.Created);
         if (result != Accepted)
             postpone(entry, result == NotSent ? 0 : untilNextTry);
         if (result == NotSent)

@@ -47,8 +47,8 @@ std::optional<Performance> lastTold(const QString &table, const QString &record)
 
 // --- After a change
 // The plant has this of the record now; a quantity of 0 is nothing. What the ERP system holds otherwise stays
-// open and stands in the register. answer: the last one about it; what was refused is not sent again by
-// itself.
+// open; what it refuses stands in the register. answer: the last one about it; what was refused is not sent
+// again by itself.
 void settle(const Performance &plant, Result answer = modInterfaceClient::NotSent);
 // The record is gone. May be part of a transaction.
 void settleGone(const QString &table, const QString &record);

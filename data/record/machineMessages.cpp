@@ -1,5 +1,6 @@
 #include "data/record/machineMessages.h"
 
+#include "core/lang/VarnekLan.h"
 #include "core/localstore/VarnecPDB.h"
 #include "data/people/Tspe.h"
 #include "data/record/presentStamp.h"
@@ -24,5 +25,8 @@ QString modMain::TellErpRefusal(const QString &machine, const QString &record, c
     if (persons.isEmpty())
         persons = VarnecPDB::LookupFieldValue(u"Mach"_s, u"Id="_s + machine, u"Resps"_s);
     return TellPersons(persons.split(u',', Qt::SkipEmptyParts),
-                       {.Level = erpFailure, .Id_Mach = machine, .Subject = error, .Link = record});
+                       {.Level = erpFailure,
+                        .Id_Mach = machine,
+                        .Subject = VarnekLan::GetMessageText(u"ERP_Sync_Discarded"_s, error).trimmed(),
+                        .Link = record});
 }

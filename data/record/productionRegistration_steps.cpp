@@ -151,12 +151,11 @@ ErpAnswer SendProductionPerformance(const ReportedProduction &production) {
             performanceOf(production), true, answer.syncId, answer.error);
         answer.result = result;
         answer.isAccepted = result != modInterfaceClient::Refused;
-        // What could not be sent is to be reported by hand.
-        if (!answer.isAccepted || result == modInterfaceClient::NotSent)
+        if (answer.isAccepted) // what could not be sent is told later
+            answer.error.clear();
+        else
             answer.message =
                 modMain::TellErpRefusal(production.machine, u"TSPR"_s + production.record, answer.error);
-        else
-            answer.error.clear();
     } catch (const RunTimeError &error) {
         VarnekLogWin::WriteLogRecord(VarnekLogWin::Error, u"ProductionPerformance"_s,
                                      error.description() + u'-' + QString::number(error.number()));

@@ -53,11 +53,13 @@ QString report(const TimeUsageChange &change, const modInterfaceClient::TimeUsag
                QString &syncId) {
     QString answered = syncId;
     QString error;
-    const bool isRefused =
-        timeLine::isRefused(modInterfaceClient::ReportErpSyncResult(times, answered, error));
+    const auto result = modInterfaceClient::ReportErpSyncResult(times, answered, error);
+    const bool isRefused = timeLine::isRefused(result);
     if (!isRefused || answered.isEmpty()) // the old time was taken back
         syncId = answered;
-    return isRefused ? TellErpRefusal(change.machine, u"TSTU"_s + times.timeUsage, error) : QString();
+    return isRefused && result != modInterfaceClient::NotSent // then it is told later
+               ? TellErpRefusal(change.machine, u"TSTU"_s + times.timeUsage, error)
+               : QString();
 }
 
 // The period could not be changed, but the ERP system has its answer: without the id it refuses what follows.

@@ -1,6 +1,7 @@
 // The plant and an ERP system that keeps accounts, refuses at times and is away at others.
 #include "data/record/erpLedger.h"
 #include "core/db/runInTransaction.h"
+#include "core/localstore/VarnecPDB.h"
 #include "data/order/Scst.h"
 #include "data/order/productTypes.h"
 #include "data/order/sche.h"
@@ -82,14 +83,14 @@ TEST_F(ErpLedgerTest, ACorrectionCountsOnceWhateverTheErpSystemDoes) {
     erp.mood = ErpAccounts::Away;
     correct(records().first(), u"X1"_s, 130);
     EXPECT_EQ(open(), 2) << "100 to take back, 130 to send";
-    EXPECT_NE(rows(u"SELECT COUNT(*) FROM z9regi WHERE Level=15 AND Viewed=''"_s), u"0"_s);
+    EXPECT_EQ(unread(), u"0"_s) << "nobody needs to do anything";
     correct(records().first(), u"X2"_s, 140);
     erp.mood = ErpAccounts::Fine;
     clockwork::step(1000);
     erpLedger::sendOpen();
     EXPECT_EQ(erp.held(), plant());
     EXPECT_EQ(open(), 0);
-    EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9regi WHERE Level=15 AND Viewed=''"_s), u"0"_s);
+    EXPECT_EQ(unread(), u"0"_s);
 }
 
 TEST_F(ErpLedgerTest, WhatOurDatabaseRefusesCountsNoMoment) {
@@ -255,7 +256,7 @@ TEST_F(ErpLedgerTest, WhatWaitsFollowsToTheOrderThatHasWorked) {
     }
 }
 
-// One message stands for all that waits, but each one that is refused waits for a person.
+// What only waits needs nobody, but each one that is refused waits for a person.
 TEST_F(ErpLedgerTest, RefusedRecordsOfAnotherNumberAreAllTold) {
     clockwork::freezeAt(clockwork::localNow());
     const QStringList order =
@@ -264,7 +265,7 @@ TEST_F(ErpLedgerTest, RefusedRecordsOfAnotherNumberAreAllTold) {
     add(order.value(1), 100);
     add(order.value(1), 7);
     EXPECT_TRUE(runInTransaction([&] { return sche::MoveRecords(order[0], order.value(1), u"N-10"_s); }));
-    EXPECT_EQ(unread(), u"1"_s);
+    EXPECT_EQ(unread(), u"0"_s);
     erp.mood = ErpAccounts::Refuses;
     clockwork::step(1000);
     erpLedger::sendOpen(10);
@@ -312,6 +313,8 @@ TEST_F(ErpLedgerTest, NobodyWaitsAgainForASilentSystem) {
     add(u"X1"_s, 10);
     const qsizetype asked = erp.asked();
     add(u"X1"_s, 20);
+    program().link.erpSilentUntil =
+        VarnekUtiCommon::StampToDate(VarnecPDB::PdbGetValue(u"Opti"_s, u"ERPSilentUntil"_s)); // a new start
     add(u"X1"_s, 30);
     EXPECT_FALSE(erpLedger::tellStatus(rows(u"SELECT MIN(Id) FROM z9sche"_s), Scst::Paused, false));
     EXPECT_EQ(erp.asked(), asked);
