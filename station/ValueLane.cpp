@@ -348,8 +348,12 @@ void Chart::drawPath() {
     drawAxes();
     const auto curve = [&](const QString &color, int width, const auto &values) {
         QList<QPointF> points;
-        for (const auto &[time, value] : values)
-            points << QPointF(x(time), y(std::max(0.0, value))); // scrap may come first
+        for (const auto &[time, value] : values) {
+            const QPointF point(qRound(x(time)), y(std::max(0.0, value))); // scrap may come first
+            if (!points.isEmpty() && points.last().x() == point.x()) // a year has far more than can be seen
+                points.removeLast();
+            points << point;
+        }
         m_text.line(color, width, points);
     };
     const QString maximum = m_colors.middle(), target = m_colors.line(modCommon::GREEN_DARK),

@@ -253,6 +253,7 @@ protected:
         EXPECT_TRUE(chart.body.contains((modCommon::LookupLangText(u"PathControlGood"_s, u"en"_s) + u' ' +
                                          localform::glanceText(good) + u'\'')
                                             .toUtf8()));
+        EXPECT_LT(chart.body.count("lineTo"), 3 * 700) << "no more than can be seen";
         EXPECT_NEAR(good, own.good - own.bad, 1e-6);
         EXPECT_NEAR(bad, own.bad, 1e-6);
         EXPECT_NEAR(hours->Item(hours->Count()).toDocument()->Item("oeesofar").toDouble(), oee,
