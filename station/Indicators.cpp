@@ -19,6 +19,7 @@ namespace {
 constexpr int slotCount = Indicators::slotCount;
 const QString areas; // in a round, behind the machines
 using machineFigures::Figures;
+using machineFigures::Recorded;
 using Slots = Indicators::Slots;
 
 // Terminals share the figures: their week begins on the day on which it does for most of them.
@@ -211,7 +212,7 @@ bool Indicators::compute(const Mach &machine, const Moment &moment) {
     const QDateTime earliest = *std::ranges::min_element(starts);
     const QDateTime begin = std::max(earliest, moment.yesterday);
     const History &history = historyOf(machine, moment, starts);
-    const Recorded recorded(machine, moment, begin, moment.now);
+    const Recorded recorded(machine, moment.types, begin, moment.now);
     Slots figures;
     figures.fill(Figures());
     for (int slot = 0; slot < starts.size(); ++slot) {
@@ -242,14 +243,6 @@ bool Indicators::compute(const Mach &machine, const Moment &moment) {
 
 // --- What was until yesterday: counted once, and when something of it was corrected
 
-Indicators::Recorded::Recorded(const Mach &machine, const Moment &moment, const QDateTime &from,
-                               const QDateTime &to)
-    : m_types(moment.types) {
-    const QString first = VarnekUtiCommon::DateToStamp(from), last = VarnekUtiCommon::DateToStamp(to);
-    m_periods = machineFigures::periods(machine.Id, first, last);
-    m_records = machineFigures::records(machine, m_periods, m_types, first, last);
-}
-
 machineFigures::Sums Indicators::History::since(const QDateTime &start) const {
     machineFigures::Sums sums = parts.value(start);
     for (qsizetype day = firstDay.daysTo(start.date()) + 1; day < days.size(); ++day)
@@ -269,7 +262,7 @@ const Indicators::History &Indicators::historyOf(const Mach &machine, const Mome
         history = {.basis = basis, .firstDay = yesterday};
     const auto count = [&](const QDate &first, const QDate &end) {
         QList<machineFigures::Sums> days;
-        const Recorded recorded(machine, moment, midnightOf(first), midnightOf(end));
+        const Recorded recorded(machine, moment.types, midnightOf(first), midnightOf(end));
         for (QDate day = first; day < end; day = day.addDays(1))
             days << recorded.sums(midnightOf(day), midnightOf(day.addDays(1)));
         return days;
@@ -290,7 +283,7 @@ const Indicators::History &Indicators::historyOf(const Mach &machine, const Mome
         if (start < moment.yesterday && history.reaches(start))
             parts.insert(start, history.parts.contains(start)
                                     ? history.parts.value(start)
-                                    : Recorded(machine, moment, start, end).sums(start, end));
+                                    : Recorded(machine, moment.types, start, end).sums(start, end));
     }
     history.parts = parts;
     return history;

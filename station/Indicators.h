@@ -33,19 +33,6 @@ private:
     bool compute(const Mach &machine, const Moment &moment); // False: not yet all
     void computeAreas() const;
 
-    // Of one machine in a time.
-    class Recorded {
-    public:
-        Recorded(const Mach &machine, const Moment &moment, const QDateTime &from, const QDateTime &to);
-        machineFigures::Sums sums(const QDateTime &begin, const QDateTime &end) const {
-            return machineFigures::sums(m_periods, m_types, m_records, begin, end);
-        }
-
-    private:
-        const QHash<QString, int> &m_types;
-        QList<Tstu> m_periods;
-        QList<machineFigures::Record> m_records;
-    };
     struct History {
         QVariantList basis = {};                           // what it depends on beside the records
         QDate firstDay = {};                               // so far

@@ -241,14 +241,11 @@ JsonValue ServerApi::production(const HttpRequest &request) {
     if (!machineFigures::load(request[u"process"_s], machine))
         throw ApiError{1, u"process unknown"_s};
     constexpr int mostHours = 40 * 24; // what was before is one entry: nobody turns so many pages
-    const QString to = std::min(request[u"to"_s], VarnekUtiCommon::GetNowStamp());
-    const QDateTime end = VarnekUtiCommon::StampToDate(to);
-    const QString from = request[u"from"_s];
-    QDateTime begin = VarnekUtiCommon::StampToDate(from);
-    const QHash<QString, int> types = machineStates::types();
-    const QList<Tstu> periods = machineFigures::periods(machine.Id, from, to);
-    auto records = machineFigures::records(machine, periods, types, from, to);
-    machineFigures::expect(machine, records);
+    const QDateTime end =
+        VarnekUtiCommon::StampToDate(std::min(request[u"to"_s], VarnekUtiCommon::GetNowStamp()));
+    QDateTime begin = VarnekUtiCommon::StampToDate(request[u"from"_s]);
+    machineFigures::Recorded recorded(machine, machineStates::types(), begin, end);
+    machineFigures::expect(machine, recorded.records);
     machineFigures::Sums all;
     const auto hours = std::make_shared<JsonBag>();
     hours->setIsArray(true);
@@ -256,7 +253,7 @@ JsonValue ServerApi::production(const HttpRequest &request) {
         // The first one may begin within an hour.
         const QDateTime hour = std::max(begin, end.addSecs(-3600 * mostHours));
         const QDateTime next = hour.addSecs(3600 - hour.time().minute() * 60 - hour.time().second());
-        const auto sums = machineFigures::sums(periods, types, records, begin, std::min(next, end));
+        const auto sums = recorded.sums(begin, std::min(next, end));
         const machineFigures::Figures figures(sums), soFar(all += sums);
         const JsonBagPtr entry = hours->AddNewObject();
         entry->setItem("from", VarnekUtiCommon::DateToStamp(begin));

@@ -104,11 +104,9 @@ private:
     Colors m_colors;
     QDateTime m_from;
     QDateTime m_to;
-    QDateTime m_known; // until now, or until the end of a past period
-    QList<Tstu> m_periods;
-    QList<machineFigures::Record> m_records;
+    QDateTime m_known;                   // the end of what is recorded
+    machineFigures::Recorded m_recorded; // until now, or until the end of a past period
     QHash<QString, Tius> m_timeUsages;
-    QHash<QString, int> m_types;
 
     double m_em; // height of a letter
     QRectF m_plot;
@@ -145,20 +143,19 @@ Chart::Chart(const HttpRequest &request) : m_request(request), m_colors(themeOf(
     m_plot = {4.5 * m_em, 2 * m_em, width - 5.5 * m_em, height - 8.5 * m_em};
     if (!machineFigures::load(request[u"process"_s], m_machine) || m_from >= m_to || !m_plot.isValid())
         return;
+    QHash<QString, int> types;
     for (const Tius &timeUsage : Tius::Load(false)) {
         m_timeUsages.insert(timeUsage.Id, timeUsage);
-        m_types.insert(timeUsage.Id, timeUsage.TUType);
+        types.insert(timeUsage.Id, timeUsage.TUType);
     }
-    const QString known = VarnekUtiCommon::DateToStamp(m_known);
-    m_periods = machineFigures::periods(m_machine.Id, from, known);
-    m_records = machineFigures::records(m_machine, m_periods, m_types, from, known);
-    machineFigures::expect(m_machine, m_records);
+    m_recorded = {m_machine, types, m_from, m_known};
+    machineFigures::expect(m_machine, m_recorded.records);
 }
 
 QByteArray Chart::draw() {
     m_text.box(m_colors.background(),
                {0, 0, pointsIn(m_request, u"width"_s), pointsIn(m_request, u"height"_s)});
-    if (m_periods.isEmpty() && (m_records.isEmpty() || m_records.first().when > m_known)) {
+    if (m_recorded.periods.isEmpty() && m_recorded.made().isEmpty()) {
         m_text.text(m_colors.ink(), ChartText::Center, {m_plot.center().x(), m_plot.center().y()},
                     word("NoData"));
         return m_text.commands();
@@ -249,12 +246,12 @@ void Chart::drawStates() {
     // Periods too short to be seen share a place, in the colour of what lasted longest there.
     QHash<int, double> shares;
     double begin = m_plot.left();
-    for (const Tstu &period : std::as_const(m_periods)) {
+    for (const Tstu &period : std::as_const(m_recorded.periods)) {
         const QDateTime end =
             period.EndTime.isEmpty() ? m_known : VarnekUtiCommon::StampToDate(period.EndTime);
         const QRectF box(QPointF(x(VarnekUtiCommon::StampToDate(period.StartTime())), top),
                          QPointF(x(std::min(end, m_known)), top + 2 * m_em));
-        const int role = modCommon::TimeUseTypeColorRole(m_types.value(period.Id_TU, Tius::Failure));
+        const int role = modCommon::TimeUseTypeColorRole(m_recorded.types.value(period.Id_TU, Tius::Failure));
         if (shares.isEmpty())
             begin = box.left();
         shares[role] += box.width();
@@ -281,7 +278,8 @@ void Chart::drawStates() {
 void Chart::drawProducts() {
     const double top = m_plot.bottom() + 2.8 * m_em;
     QStringList ids;
-    for (const auto &record : std::as_const(m_records))
+    const QList<machineFigures::Record> records = m_recorded.made();
+    for (const auto &record : records)
         ids << record.product;
     ids.removeDuplicates();
     const QHash<QString, Prod> products = record::loadByIds<Prod>(ids);
@@ -302,9 +300,7 @@ void Chart::drawProducts() {
             }
         }
     };
-    for (const auto &record : std::as_const(m_records)) {
-        if (record.when > m_known)
-            break;
+    for (const auto &record : records) {
         if (!record.isGood || record.product == running)
             continue;
         close(record.when);
@@ -319,13 +315,13 @@ void Chart::drawProducts() {
 // only that part of the first record which was made in this time; the numbers are those of all lists.
 void Chart::drawPath() {
     QList<std::pair<QDateTime, double>> most{{m_from, 0}}, expected = most;
-    for (const Tstu &period : std::as_const(m_periods)) {
+    for (const Tstu &period : std::as_const(m_recorded.periods)) {
         const QDateTime begin = std::max(m_from, VarnekUtiCommon::StampToDate(period.StartTime()));
         const QDateTime end =
             period.EndTime.isEmpty() ? m_known : VarnekUtiCommon::StampToDate(period.EndTime);
-        const bool counts = m_types.value(period.Id_TU, Tius::Failure) < Tius::Unscheduled;
+        const bool counts = m_recorded.types.value(period.Id_TU, Tius::Failure) < Tius::Unscheduled;
         const QDateTime until = std::min(end, m_known);
-        const auto possible = machineFigures::possibleIn(m_records, begin, counts ? until : begin);
+        const auto possible = machineFigures::possibleIn(m_recorded.records, begin, counts ? until : begin);
         for (auto [curve, pieces] :
              {std::pair(&most, possible.pieces), std::pair(&expected, possible.expected)}) {
             if (begin > curve->last().first) // the machine is new
@@ -335,7 +331,7 @@ void Chart::drawPath() {
     }
     QList<std::pair<QDateTime, double>> good{{m_from, 0}};
     double bad = 0; // was recorded as good before
-    for (const auto &record : std::as_const(m_records)) {
+    for (const auto &record : std::as_const(m_recorded.records)) {
         if (!record.isGood && record.when >= m_known)
             continue;
         const double pieces =
@@ -364,7 +360,7 @@ void Chart::drawPath() {
     const auto entry = [&](const char *key, double value) {
         return word(key) + u' ' + localform::glanceText(value);
     };
-    const auto figures = machineFigures::of(m_periods, m_types, m_records, m_from, m_known);
+    const auto figures = m_recorded.figures(m_from, m_known);
     drawLegend(
         {{made, entry("PathControlGood", figures.goodPieces)},
          {target, entry("PathControlTarget", figures.expectedPieces)},
@@ -395,8 +391,9 @@ machineFigures::Record Chart::madeIn(const Column &part) const {
     const machineFigures::Record *longest = nullptr;
     QHash<QString, qint64> seconds;
     QDateTime since = part.begin;
-    for (auto record = std::ranges::upper_bound(m_records, part.begin, {}, &machineFigures::Record::when);
-         record != m_records.end() && since < part.end; ++record) {
+    for (auto record =
+             std::ranges::upper_bound(m_recorded.records, part.begin, {}, &machineFigures::Record::when);
+         record != m_recorded.records.end() && since < part.end; ++record) {
         if (!record->isGood)
             continue;
         const QDateTime until = std::min(record->when, part.end);
@@ -449,7 +446,7 @@ void Chart::drawSpeed() {
     constexpr double hour = 3600;
     QList<Column> parts = columns();
     for (Column &part : parts) {
-        const auto figures = machineFigures::of(m_periods, m_types, m_records, part.begin, part.end);
+        const auto figures = m_recorded.figures(part.begin, part.end);
         const machineFigures::Record made = madeIn(part);
         const Targets targets = targetsOf(made.product);
         part.value = figures.speed;
@@ -465,7 +462,7 @@ void Chart::drawOee() {
     for (Column &part : parts) {
         const machineFigures::Record made = madeIn(part);
         const Targets targets = targetsOf(made.product);
-        part.value = percent * machineFigures::of(m_periods, m_types, m_records, part.begin, part.end).oee();
+        part.value = percent * m_recorded.figures(part.begin, part.end).oee();
         part.standard = targets.green().OEE;
         part.colorRole = roleFor(part.value, targets.yellow().OEE, part.standard);
     }

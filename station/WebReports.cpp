@@ -23,17 +23,15 @@ public:
     Past(const QString &machine, const QDateTime &since) : m_since(since), m_now(Regional::SafeNow()) {
         Mach its;
         record::loadById(machine, its);
-        const QString from = VarnekUtiCommon::DateToStamp(since);
-        m_periods = machineFigures::periods(machine, from, VarnekUtiCommon::DateToStamp(m_now));
-        m_records = machineFigures::records(its, m_periods, m_types, from);
+        m_recorded = {its, machineStates::types(), since, m_now};
     }
     Figures figures(const QDateTime &begin, const QDateTime &end) const {
-        return machineFigures::of(m_periods, m_types, m_records, begin, std::min(end, m_now));
+        return m_recorded.figures(begin, std::min(end, m_now));
     }
     Figures figures() const { return figures(m_since, m_now); }
     QHash<QString, qint64> secondsByState() const {
         QHash<QString, qint64> seconds;
-        for (const Tstu &period : m_periods) {
+        for (const Tstu &period : m_recorded.periods) {
             const QDateTime begin = std::max(m_since, VarnekUtiCommon::StampToDate(period.StartTime()));
             const QDateTime end = period.EndTime.isEmpty()
                                       ? m_now
@@ -46,9 +44,7 @@ public:
 private:
     QDateTime m_since;
     QDateTime m_now;
-    QList<Tstu> m_periods;
-    QList<machineFigures::Record> m_records;
-    QHash<QString, int> m_types = machineStates::types();
+    machineFigures::Recorded m_recorded;
 };
 
 // With a bar as long as its part of the whole.

@@ -365,6 +365,18 @@ Sums sums(const QList<Tstu> &periods, const QHash<QString, int> &types, const QL
     return sums;
 }
 
+Recorded::Recorded(const Mach &machine, const QHash<QString, int> &types, const QDateTime &from,
+                   const QDateTime &to)
+    : types(types), until(to) {
+    const QString first = VarnekUtiCommon::DateToStamp(from), last = VarnekUtiCommon::DateToStamp(to);
+    periods = machineFigures::periods(machine.Id, first, last);
+    records = machineFigures::records(machine, periods, types, first, last);
+}
+
+QList<Record> Recorded::made() const {
+    return records.first(std::ranges::upper_bound(records, until, {}, &Record::when) - records.begin());
+}
+
 Sums &Sums::operator+=(const Sums &next) {
     for (size_t type = 0; type < seconds.size(); ++type)
         seconds[type] += next.seconds[type];

@@ -100,4 +100,23 @@ inline Figures of(const QList<Tstu> &periods, const QHash<QString, int> &types, 
     return Figures(sums(periods, types, records, begin, end));
 }
 
+// What one machine has recorded in a time: tells the figures of any part of it.
+struct Recorded {
+    Recorded() = default;
+    Recorded(const Mach &machine, const QHash<QString, int> &types, const QDateTime &from,
+             const QDateTime &to);
+
+    Sums sums(const QDateTime &begin, const QDateTime &end) const {
+        return machineFigures::sums(periods, types, records, begin, end);
+    }
+    Figures figures(const QDateTime &begin, const QDateTime &end) const { return Figures(sums(begin, end)); }
+    // The records of the time itself.
+    QList<Record> made() const;
+
+    QHash<QString, int> types; // of the time usages
+    QList<Tstu> periods;
+    QList<Record> records;
+    QDateTime until;
+};
+
 } // namespace machineFigures
