@@ -83,6 +83,8 @@ struct Macs : SignalRoles {
     bool GetRecordById(const QString &machine);
     static QStringList Load(const QString &machine = {});   // rows of all columns, numbers with a point
     static QStringList LoadId(const QStringList &machines); // those that have a row, in the given order
+    // As the central station has last seen the machine. Who records or decides something asks
+    // modMain::GetMachineActiveProduction and GetMachineTimeUsageAt.
     static QString GetRecordProductAct(const QString &machine);
     static QString GetRecordTimeUsageSince(const QString &machine);
     static QString GetRecordTimeUsageAct(const QString &machine);

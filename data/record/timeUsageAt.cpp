@@ -15,31 +15,27 @@ using VarnekUtiCommon::SecondsBetween;
 
 QString modMain::GetMachineTimeUsageAt(const QString &machine, const QString &dateTime, int type,
                                        QString *start) {
-    QString timeUsage;
-    QString since;
+    const auto found = [&](const QString &timeUsage, const QString &since) {
+        if (start)
+            *start = since;
+        return timeUsage;
+    };
     Tstu period;
     if (period.GetStatusByTime(machine, dateTime, type == AnyTimeUsage ? Tstu::AnyType : type) &&
-        period.StartTime() > realTime::before(dateTime)) {
-        timeUsage = period.Id_TU;
-        since = period.StartTime();
-    }
-    // The central station may be behind the records, or know what has gone to history.
+        period.StartTime() > realTime::before(dateTime))
+        return found(period.Id_TU, period.StartTime());
     const bool production = type == Tius::Production;
-    if (production || type == AnyTimeUsage) {
-        const Macs now = record::load<Macs>({.table = u"Macs"_s,
-                                             .fields = u"Id_TU,Id_TUSince,Id_TU_Prod,Id_TU_ProdSince"_s,
-                                             .where = u"Id="_s + sqlText(machine),
-                                             .limit = 1})
-                             .value(0);
-        const QString &live = production ? now.Id_TU_ProdSince : now.Id_TUSince;
-        if (live > since && dateTime >= live) {
-            timeUsage = production ? now.Id_TU_Prod : now.Id_TU;
-            since = live;
-        }
-    }
-    if (start && !since.isEmpty())
-        *start = since;
-    return timeUsage;
+    if (!production && type != AnyTimeUsage)
+        return {};
+    // It has gone to history by now; the central station remembers it.
+    const Macs now = record::load<Macs>({.table = u"Macs"_s,
+                                         .fields = u"Id_TU,Id_TUSince,Id_TU_Prod,Id_TU_ProdSince"_s,
+                                         .where = u"Id="_s + sqlText(machine),
+                                         .limit = 1})
+                         .value(0);
+    const QString &since = production ? now.Id_TU_ProdSince : now.Id_TUSince;
+    return since.isEmpty() || dateTime < since ? QString()
+                                               : found(production ? now.Id_TU_Prod : now.Id_TU, since);
 }
 
 QString modMain::GetFollowingRecord(const QString &table, const QString &machine, const QString &start,

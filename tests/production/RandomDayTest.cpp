@@ -1,6 +1,12 @@
 // After each step of a random day orders, materials and consumption agree with what was recorded, and the
 // central station counts the same.
 #include "tests/production/RandomDay.h"
+#include "data/record/activeProduction.h"
+#include "data/record/presentStamp.h"
+#include "data/record/timeUsageAt.h"
+#include "data/record/timeUsageChange.h"
+#include "production/onePiece.h"
+#include "station/LiveRows.h"
 
 class RandomDayTest : public RandomDay {
 protected:
@@ -31,4 +37,86 @@ TEST_F(RandomDayTest, AllSumsAgreeAfterEachStep) {
             << done.join(u' ').toStdString() << told.join(u'|').toStdString();
     }
     EXPECT_GT(ownRecords().count(u'\n'), 5);
+}
+
+namespace {
+
+enum class Station { AtWork, Away, OfflineTerminal };
+
+// A day of its own, with the machine's states and pieces that count by themselves.
+class ComparedDay : public RandomDay {
+public:
+    ComparedDay(unsigned seed, Station station) : RandomDay(seed), m_station(station) {
+        if (station != Station::OfflineTerminal)
+            return;
+        rows(u"UPDATE z9devi SET KI=1 WHERE Id='%1'"_s.arg(program().device.CurrentDeviceId));
+        Devi::DevicesUpdate();
+        EXPECT_TRUE(edb().BolOnlyOffline());
+    }
+    // What is there after each step.
+    QStringList records() {
+        QStringList all;
+        for (int step = 0; step < 40; ++step) {
+            constexpr int longestBreak = 30 * 60;
+            clockwork::step((1 + below(below(4) == 0 ? 2 * longestBreak : 200)) * 1000);
+            if (m_station == Station::AtWork)
+                LiveRows().derive(Mach::LoadWithStates({machine}), LiveRows::WithSignals);
+            const QString before = present();
+            all << before + take(below(4)) + u": "_s + recorded();
+        }
+        return all;
+    }
+
+private:
+    void TestBody() override {}
+    QString present() const {
+        const QString now = modMain::PresentStamp(machine);
+        return modMain::GetMachineTimeUsageAt(machine, now, modMain::AnyTimeUsage) + u", "_s +
+               modMain::GetMachineActiveProduction(machine, now).Id_Prod + u"; "_s;
+    }
+    QString take(int kind) {
+        if (kind == 0)
+            return u"piece "_s + QString::number(recordOnePiece(machine).isStored);
+        if (kind > 1)
+            return work({QString::number(1 + below(20))});
+        const QString now = modMain::PresentStamp(machine);
+        const QString state = oneOf({u"PRO"_s, u"SET"_s, u"BRK"_s, u"CLEA"_s, {}});
+        if (Tstu last; state.isEmpty())
+            return u"deleted "_s + QString::number(last.GetStatusByTime(machine, now) &&
+                                                   modMain::DeletePeriod(last, {.machine = machine}));
+        bool hasLaunched = false;
+        modMain::ChangeMachineTimeUsage({.machine = machine, .stamp = now, .start = now, .timeUsage = state},
+                                        hasLaunched);
+        return state;
+    }
+    QString recorded() const {
+        const QString ofMachine = u"MachDate BETWEEN '%1%2' AND '%1:'"_s.arg(machine, began);
+        QStringList all;
+        for (const Tspr &made : record::load<Tspr>({.table = u"TSPR"_s, .where = ofMachine}))
+            all << u"%1 %2 %3 %4"_s.arg(made.DateTime(), made.PN, made.Id_Prod, QString::number(made.Qt));
+        for (const Tstu &period : record::load<Tstu>({.table = u"TSTU"_s, .where = ofMachine}))
+            all << period.StartTime() + u' ' + period.Id_TU + u' ' + period.EndTime;
+        for (const sche &order : record::load<sche>({.table = u"Sche"_s, .where = u"LENGTH(OrderId)=1"_s}))
+            all << order.Id + u' ' + QString::number(order.Qt);
+        all.sort();
+        return all.join(u", "_s);
+    }
+
+    const QString machine = u"PK01"_s;
+    Station m_station;
+};
+
+} // namespace
+
+TEST(ComparedDayTest, RecordsAreTheSameWithoutTheCentralStation) {
+    const QDateTime morning = clockwork::localNow().addSecs(120); // behind the history of all three plants
+    QStringList expected;
+    for (const Station station : {Station::AtWork, Station::Away, Station::OfflineTerminal}) {
+        clockwork::freezeAt(morning);
+        const QStringList found = ComparedDay(2, station).records();
+        if (expected.isEmpty())
+            expected = found;
+        for (qsizetype i = 0; i < found.size(); ++i)
+            ASSERT_EQ(found[i], expected[i]) << int(station) << ' ' << i;
+    }
 }

@@ -44,18 +44,18 @@ TEST_F(PeriodQuestionsTest, TimeUsageAtAMoment) {
     EXPECT_EQ(any[0], u"RUN 0800"_s);
     EXPECT_EQ(any[1], u"RUN 0800"_s);
     EXPECT_EQ(any[2], u"IDL 0600"_s);
-    // The live row is newer than the records; it knows only the present state and the last production.
+    EXPECT_EQ(modMain::GetMachineTimeUsageAt(u"M1"_s, u"20250506120000"_s, 1), QString());
+    // The live row tells what has gone to history, never what the records say otherwise: the central station
+    // may have been away when a state was recorded, or deleted.
     database().run(u"INSERT INTO z9macs (Id,Id_TU,Id_TUSince,Id_TU_Prod,Id_TU_ProdSince) VALUES "
                    "('M1','BRK','%1','SET','%2')"_s.arg(stamp(u"0930"_s), stamp(u"0830"_s)));
+    EXPECT_EQ(at(u"1000"_s, 255), u"FAI 0900"_s);
+    EXPECT_EQ(at(u"1000"_s, 0), u"RUN 0800"_s);
+    database().run(u"DELETE FROM z9tstu"_s);
     EXPECT_EQ(at(u"1000"_s, 255), u"BRK 0930"_s);
     EXPECT_EQ(at(u"1000"_s, 0), u"SET 0830"_s);
-    EXPECT_EQ(at(u"1000"_s, 1), u"IDL 0600"_s);
-    EXPECT_EQ(at(u"0820"_s, 0), u"RUN 0800"_s);
-    // What was recorded since is newer than the row: the central station is away.
-    add({u"M1 0940 IDL 0950"_s, u"M1 0950 RUN -"_s});
-    EXPECT_EQ(at(u"1000"_s, 255), u"RUN 0950"_s);
-    EXPECT_EQ(at(u"1000"_s, 0), u"RUN 0950"_s);
-    EXPECT_EQ(modMain::GetMachineTimeUsageAt(u"M1"_s, u"20250506120000"_s, 1), QString());
+    EXPECT_EQ(at(u"0820"_s, 0).section(u' ', 0, 0), QString());
+    EXPECT_EQ(at(u"1000"_s, 1).section(u' ', 0, 0), QString());
 }
 
 TEST_F(PeriodQuestionsTest, WhatFollowsAMaximumTime) {
