@@ -2,6 +2,7 @@
 #include "app/frmEnterNumber.h"
 #include "comm/CommPort.h"
 #include "core/lang/VarnekLan.h"
+#include "core/system/ProgramState.h"
 #include "core/system/ScopeGuard.h"
 #include "core/ui/formSize.h"
 #include "core/ui/gridBars.h"
@@ -274,6 +275,15 @@ void ConfigurationWindow::showDescription(ui::TextBox *box, const ui::ComboBox *
                                           const Descriptions &all) {
     const ScopedValue filling(m_isFilling, true);
     box->setText(all.DescByLang(languages->text()));
+}
+
+void ConfigurationWindow::fillOthers(Descriptions &typed, const ui::ComboBox *languages,
+                                     const Descriptions &shown) const {
+    const Descriptions pattern = m_shownRow < 0 ? Descriptions() : shown;
+    const QString &own = program().person.Lang;
+    const QString &text = typed.DescByLang(own);
+    const bool isTyped = !text.isEmpty() && text != pattern.DescByLang(own);
+    typed.fillOthers(isTyped ? own : languages->text(), pattern);
 }
 
 QList<int> ConfigurationWindow::chosenFirst(const ui::ComboBox *languages) {

@@ -93,6 +93,9 @@ protected:
     // --- A description in all languages: the list chooses the one that the box shows
     void connectDescription(ui::TextBox *box, ui::ComboBox *languages, Descriptions &all);
     void showDescription(ui::TextBox *box, const ui::ComboBox *languages, const Descriptions &all);
+    // What a new record is called where nobody has typed it: as in the person's own language, else as in the
+    // one that is chosen. It may resemble the one that the entries show.
+    void fillOthers(Descriptions &typed, const ui::ComboBox *languages, const Descriptions &shown) const;
     // The places of the list, the chosen one first: people correct the description they see, and a new record
     // has it in all languages.
     static QList<int> chosenFirst(const ui::ComboBox *languages);

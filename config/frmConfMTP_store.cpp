@@ -3,6 +3,7 @@
 #include "core/db/requireAnswer.h"
 #include "core/db/runInTransaction.h"
 #include "core/lang/VarnekLan.h"
+#include "core/lang/confirmDeletion.h"
 #include "core/ui/gridBars.h"
 #include "data/belongings.h"
 #include "data/fields/fieldChanges.h"
@@ -187,6 +188,8 @@ void frmConfMTP::deleteTimeUsage() {
     const QString timeUsage = chosenUsage()->timeUsage;
     if (Mtp2::CheckIfProdForTU(m_machine.Id, timeUsage))
         return tellUsage(m_machine.Id);
+    if (!VarnekLan::ConfirmsDeletion({timeUsage + u'-' + chosenUsage()->description}))
+        return;
     const bool isStored = change([&](const QStringList &machines, QString &reason) {
         const QStringList known = Mtp1::GetMachByTU(timeUsage);
         requireAnswer();
@@ -381,6 +384,8 @@ void frmConfMTP::deleteProduct() {
     if (!chosenUsage() || !chosenStandard())
         return;
     const ProductStandard gone = *chosenStandard();
+    if (!VarnekLan::ConfirmsDeletion({gone.product + u'-' + gone.description}))
+        return;
     const bool isStored = change([&](const QStringList &machines, QString &) {
         const QStringList same = standards::withSameStart(gone, machines);
         requireAnswer();

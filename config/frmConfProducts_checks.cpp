@@ -17,7 +17,7 @@ bool frmConfProducts::isRight(Product &typed, const Product *former) const {
     static_cast<Targets &>(typed) = m_targets.targets();
     static_cast<Descriptions &>(typed) = m_descriptions;
     if (!former)
-        typed.fillOthers(cmbLang->text(), m_shownRow < 0 ? Descriptions() : Descriptions(list()[m_shownRow]));
+        fillOthers(typed, cmbLang, shown());
     VarnekUtiCommon::IsValidValue(typed.Url, VarnekUtiCommon::PairListValue); // as it is stored
     if (!checkTexts(typed, former))
         return false;

@@ -52,7 +52,7 @@ bool frmConfSPCIssues::isRight(Spci &typed, const Spci *former) const {
     takeInCapitals(typed);
     static_cast<Descriptions &>(typed) = m_descriptions;
     if (!former)
-        typed.fillOthers(cmbLang->text(), Descriptions(shown()));
+        fillOthers(typed, cmbLang, shown());
     return checkDescriptions(txtDescription, cmbLang, typed, former);
 }
 

@@ -12,7 +12,7 @@ bool frmConfTimeUsages::isRight(State &typed, const State *former) const {
     VarnekUtiCommon::IsValidValue(typed.Url, VarnekUtiCommon::PairListValue); // as it is stored
     static_cast<Descriptions &>(typed) = m_descriptions;
     if (!former)
-        typed.fillOthers(cmbLang->text(), m_shownRow < 0 ? Descriptions() : Descriptions(list()[m_shownRow]));
+        fillOthers(typed, cmbLang, shown());
     if (!checkCode(typed, former))
         return false;
     if (!checkDescriptions(txtDescription, cmbLang, typed, former)) {

@@ -18,7 +18,7 @@ bool frmConfAutoCont::isRight(TaskDefinition &typed, const TaskDefinition *forme
     if (!complete(typed))
         return false;
     if (!former) { // it resembles the one in the entries
-        typed.fillOthers(cmbLang->text(), m_shownRow < 0 ? Descriptions() : Descriptions(shown()));
+        fillOthers(typed, cmbLang, shown());
         typed.Img = shown().Img;
         typed.ImgWidth = shown().ImgWidth;
         typed.ImgHeight = shown().ImgHeight;

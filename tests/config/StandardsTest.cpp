@@ -152,6 +152,10 @@ TEST_F(StandardsTest, AProductIsMadeAsTypedFromItsStartOn) {
 
     answers = {VarnekLan::No};
     press(u"cmdProdDel"_s);
+    EXPECT_TRUE(lastTold().contains(u"PUMP150-"_s)) << "what is to be deleted";
+    EXPECT_EQ(count(u"z9mtp2"_s, u"IM02-0-PUMP150-%"_s), u"1"_s);
+    answers = {VarnekLan::Yes, VarnekLan::No};
+    press(u"cmdProdDel"_s);
     EXPECT_EQ(count(u"z9mtp2"_s, u"IM02-0-PUMP150-%"_s), u"0"_s);
     EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9prof WHERE Id='F1'"_s), u"0"_s);
 }

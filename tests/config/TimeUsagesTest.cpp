@@ -215,6 +215,18 @@ TEST_F(TimeUsagesTest, ShowsTheLanguageWhoseTextIsWrong) {
     EXPECT_EQ(stored(u"Desc_de,Desc_en,Desc_it"_s, u"BRK"_s), u"Kaffeepause|Coffee-break|a-b"_s);
 }
 
+TEST_F(TimeUsagesTest, TheAdministratorsOwnLanguageStandsForThoseNobodyTyped) {
+    set(u"txtId"_s, u"ROB"_s);
+    set(u"txtLevel"_s, u"1"_s);
+    set(u"cmbTUType"_s, QString::number(Tius::Failure));
+    set(u"txtDescription"_s, u"Robot fault"_s);
+    hand::control<ui::ComboBox>(window, u"cmbLang"_s).setText(u"de"_s);
+    set(u"txtDescription"_s, u"Roboter gestört"_s);
+    press(window, u"cmdInsert"_s);
+    press(window, u"cmdAccept"_s);
+    EXPECT_EQ(stored(u"Desc_en,Desc_de,Desc_es"_s, u"ROB"_s), u"Robot fault|Roboter gestört|Robot fault"_s);
+}
+
 TEST_F(TimeUsagesTest, WhatIsUsedOrReservedStays) {
     database().run(u"INSERT INTO z9tius (Id,`Order`,Level,Desc_en,TUType,Id_TUNext) VALUES "
                    "('FREE',90,2,'Free',1,''),('LAST',91,2,'Last',1,'FREE')"_s);
