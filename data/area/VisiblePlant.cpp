@@ -55,13 +55,32 @@ void VisiblePlant::addTop() {
 void VisiblePlant::addBelow(const QString &area, const QString &path) {
     for (const QString &inner : m_below.value(area)) {
         const bool isCircle = path.split(u'|').contains(inner);
-        if (!m_areas.contains(inner) || isCircle)
+        if (!m_areas.contains(inner) || isCircle || leadsToNothing(inner))
             continue;
         m_entries.append({path, inner, Area});
         if (m_isRecursive)
             addBelow(inner, path + u'|' + inner);
     }
     addMachines(m_machinesOf.value(area), path);
+}
+
+// There are machines, but none that may be seen. Who administrates the plant finds all areas.
+bool VisiblePlant::leadsToNothing(const QString &area) const {
+    return !CurrentPerson().IsAdmin() && machinesIn(area, true).isEmpty() &&
+           !machinesIn(area, false).isEmpty();
+}
+
+QSet<QString> VisiblePlant::machinesIn(const QString &area, bool onlySeen, QSet<QString> around) const {
+    const QStringList own = m_machinesOf.value(area);
+    QSet<QString> machines(own.begin(), own.end());
+    if (onlySeen)
+        machines.intersect(m_machines);
+    around.insert(area);
+    for (const QString &inner : m_below.value(area)) {
+        if (!around.contains(inner) && (!onlySeen || m_areas.contains(inner)))
+            machines.unite(machinesIn(inner, onlySeen, around));
+    }
+    return machines;
 }
 
 void VisiblePlant::addMachines(const QStringList &machines, const QString &path) {

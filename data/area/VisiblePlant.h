@@ -25,6 +25,8 @@ private:
     void addTop();
     void addBelow(const QString &area, const QString &path);
     void addMachines(const QStringList &machines, const QString &path);
+    bool leadsToNothing(const QString &area) const;
+    QSet<QString> machinesIn(const QString &area, bool onlySeen, QSet<QString> around = {}) const;
     QStringList machinesWithoutArea() const;
     QString pathTo(const QString &area) const;
 

@@ -112,6 +112,29 @@ TEST_F(AssignmentsTest, NobodyLosesSightOfWhatMoves) {
     EXPECT_EQ(linked(u"z9deli"_s, u"D3"_s) + linked(u"z9dema"_s, u"D3"_s), u"AM1"_s);
 }
 
+// A terminal for one machine doesn't lead to pages without any.
+TEST_F(AssignmentsTest, AreasWhoseMachinesNobodySeesThereAreLeftOut) {
+    database().run(u"INSERT INTO z9line (Id) VALUES ('NEW');INSERT INTO z9lili VALUES ('*','NEW');"
+                   "INSERT INTO z9peli (Id_Pers,Id_Line) SELECT 'Q',Id FROM z9line;"
+                   "INSERT INTO z9pema SELECT 'Q',Id FROM z9mach;"
+                   "INSERT INTO z9deli SELECT 'D1',Id FROM z9line;INSERT INTO z9dema VALUES ('D1','M1')"_s);
+    const auto areas = [](qint64 roles) {
+        Pers person;
+        person.Roles = roles;
+        SetCurrentPerson(person);
+        QStringList ids;
+        const VisiblePlant plant({}, false, u"Q"_s, u"D1"_s);
+        for (const VisiblePlant::Entry &entry : plant.entries())
+            ids << entry.id;
+        ids.sort();
+        return ids.join(u' ');
+    };
+    EXPECT_EQ(areas(0), u"A NEW"_s) << "also without any machine yet";
+    EXPECT_EQ(areas(qint64(1) << Pers::Administrator), u"A C NEW"_s) << "who fills them";
+    database().run(u"INSERT INTO z9dema VALUES ('D1','M3')"_s);
+    EXPECT_EQ(areas(0), u"A C NEW"_s);
+}
+
 TEST_F(AssignmentsTest, AnAreaMovesWithAllThatIsInIt) {
     database().run(u"DELETE FROM z9lili;INSERT INTO z9lili VALUES ('*','A'),('A','B'),('B','C');"
                    "INSERT INTO z9peli (Id_Pers,Id_Line) VALUES ('P','B'),('Q','A'),('R','A'),('r','B')"_s);
