@@ -164,7 +164,8 @@ void ConfigurationWindow::ShowIt(ui::Form *returnTo) {
 }
 
 bool ConfigurationWindow::save() {
-    return VarnekLan::ShowMessage(saveQuestion()) == VarnekLan::Yes && saveWithoutQuestion();
+    const auto isWanted = [](const QString &key) { return VarnekLan::ShowMessage(key) == VarnekLan::Yes; };
+    return std::ranges::all_of(saveQuestions(), isWanted) && saveWithoutQuestion();
 }
 
 bool ConfigurationWindow::saveWithoutQuestion() {

@@ -66,7 +66,8 @@ protected:
     virtual bool settleWithOthers() { return true; }
     // What was typed but not taken over would be lost: the user says whether it may.
     bool mayDropEntries() const;
-    virtual QString saveQuestion() const { return QStringLiteral("7"); } // a message key
+    // Message keys: the user says yes to each before anything is stored.
+    virtual QStringList saveQuestions() const { return {QStringLiteral("7")}; }
     // The list is stored, and the window closes.
     virtual void accept();
     // Back to where it was opened from.

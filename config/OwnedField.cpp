@@ -67,7 +67,7 @@ QString OwnedField::mandatoryText() const {
                                     QString::number(Mandat));
 }
 QString OwnedField::useText() const {
-    return numbered(u"IO_"_s, IO);
+    return numbered(u"FieldUse_"_s, IO);
 }
 QString OwnedField::classText() const {
     return numbered(u"FClass_"_s, FClass);

@@ -158,7 +158,7 @@ void frmConfFields::fillLists() {
         box->addItems(items);
     };
     fill(cmbFType, numberedTexts(u"VAL_TYPE"_s, 3));
-    fill(cmbIO, numberedTexts(u"IO_"_s, 3));
+    fill(cmbIO, numberedTexts(u"FieldUse_"_s, 3));
     fill(cmbFClass, numberedTexts(u"FClass_"_s, 3));
     fill(cmbMandat, numberedTexts(m_table == u"CAuF" ? u"MandatAutoCtrl"_s : u"MandatMTP"_s, 1));
     Id_Comb_Update({});

@@ -113,18 +113,37 @@ QString frmConfShifts::usersOf(const Shift &shift) const {
 
 // --- Saving
 
-QString frmConfShifts::saveQuestion() const {
-    return fillDay(list()) ? ConfigurationOf::saveQuestion() : u"IncorrectShifts"_s;
+QStringList frmConfShifts::saveQuestions() const {
+    QStringList questions;
+    if (!fillDay(list()))
+        questions << u"IncorrectShifts"_s;
+    // Nobody keeps the former ones.
+    if (const auto [before, now] = otherTimes(changes()); !before.isEmpty() && before != now)
+        questions << u"ShiftTimesHoldAtOnce"_s;
+    return questions.isEmpty() ? ConfigurationOf::saveQuestions() : questions;
+}
+
+// Those that go and those that come, whatever the shifts are called.
+std::pair<QStringList, QStringList> frmConfShifts::otherTimes(const Changes &changes) {
+    QStringList before, now;
+    const auto add = [](QStringList &times, const Shift &shift) { times << shift.TimeStart + shift.TimeEnd; };
+    for (const Shift &gone : changes.removed)
+        add(before, gone);
+    for (const Shift &added : changes.added)
+        add(now, added);
+    for (const Change &change : changes.changed) {
+        add(before, change.former);
+        add(now, change.now);
+    }
+    before.sort();
+    now.sort();
+    return {before, now};
 }
 
 // Machines are planned to work in the shifts.
 bool frmConfShifts::store(const Changes &changes, QString &reason) {
-    const bool hasOtherTimes = !changes.added.isEmpty() || !changes.removed.isEmpty() ||
-                               std::ranges::any_of(changes.changed, [](const Change &change) {
-                                   return change.now.TimeStart != change.former.TimeStart ||
-                                          change.now.TimeEnd != change.former.TimeEnd;
-                               });
-    return ConfigurationOf::store(changes, reason) && (!hasOtherTimes || plannedCalendar::renew(&reason));
+    const auto [before, now] = otherTimes(changes);
+    return ConfigurationOf::store(changes, reason) && (before == now || plannedCalendar::renew(&reason));
 }
 
 // What belongs to the former code goes on with the new one.

@@ -19,12 +19,13 @@ protected:
     }
     QString usersOf(const Shift &shift) const override;
     bool doUsersFollow() const override { return true; }
-    QString saveQuestion() const override;
+    QStringList saveQuestions() const override;
     bool store(const Changes &changes, QString &reason) override;
     bool insert(const Shift &added, QString *reason) override;
     bool remove(const Shift &gone, QString *reason) override;
 
 private:
+    static std::pair<QStringList, QStringList> otherTimes(const Changes &changes);
     void openExceptions();
     void checkTime();
     void findGap(const QDateTime &from, const QDateTime &to);

@@ -38,8 +38,9 @@ TEST_F(ShiftsTest, AsksBeforeADayHasGaps) {
     EXPECT_EQ(lastTold(), usual);
     window.ShowIt();
     change(1, u"txtTimeEnd"_s, u"13:30"_s);
+    told.clear();
     press(window, u"cmdAccept"_s);
-    EXPECT_EQ(lastTold(), gap);
+    EXPECT_EQ(told, QStringList({gap, VarnekLan::GetMessageText(u"ShiftTimesHoldAtOnce"_s)}));
 }
 
 TEST_F(ShiftsTest, AShiftThatATeamWorksInStays) {
