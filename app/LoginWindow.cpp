@@ -237,15 +237,23 @@ void LoginWindow::openLastCompany() {
     const bool isUntouched = chosenPerson().isEmpty() && txtPassword->text().isEmpty();
     if (isUntouched && m_options.mayUseAccount && modGUI_Uti::AutoLoginSSO())
         return void(CloseOrQuit(false));
-    m_options.trouble.clear();
-    if (LoginWindow *window = modGUI_Uti::loginWindow(); window && window != this) {
-        CloseOrQuit(false);
-        window->ShowIt(m_options);
-        return ui::tellUnasked(window);
-    }
+    if (handOver({}))
+        return;
     txtCompany->setText(program().company.shownName());
     ShowStatus(modGUI_Uti::ConnectionCaption());
     connectionChanged();
+}
+
+// To the window that the terminal of the open company has, if that is another one.
+bool LoginWindow::handOver(const QString &trouble) {
+    LoginWindow *window = modGUI_Uti::loginWindow();
+    if (!window || window == this || program().company.CurrentCompanyId.isEmpty())
+        return false;
+    m_options.trouble = trouble;
+    CloseOrQuit(false);
+    window->ShowIt(m_options);
+    ui::tellUnasked(window);
+    return true;
 }
 
 // --- Keys
@@ -318,6 +326,8 @@ void LoginWindow::LoginPerson(const Badge &badge) {
     } catch (const RunTimeError &failure) {
         ShowStatus(QString::fromUtf8(failure.what()));
     }
+    if (visible() && !isApproval())
+        handOver(lblResult->caption());
 }
 
 bool LoginWindow::locateCompany(const QString &company, bool force) {

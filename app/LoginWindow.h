@@ -97,6 +97,7 @@ private:
     bool mayOpenLastCompany() const;
     void lookForLastCompany();
     void openLastCompany();
+    bool handOver(const QString &trouble);
     void timerEvent(QTimerEvent *event) override;
     void offerLinks();
 

@@ -90,22 +90,33 @@ TEST_F(ServerDownTest, TheLogInWindowTellsWhatTheStartMet) {
     window.hide();
 }
 
-// After a power cut the terminals are often there first, and nobody types at a badge reader.
-TEST_F(ServerDownTest, TakesBadgesOnceTheServerIsThere) {
+class BadgesAfterPowerCutTest : public ServerDownTest, public testing::WithParamInterface<bool> {};
+INSTANTIATE_TEST_SUITE_P(OneComesBeforeTheWindowHasLooked, BadgesAfterPowerCutTest, testing::Bool());
+
+// The terminals are often there first, and nobody types at a badge reader.
+TEST_P(BadgesAfterPowerCutTest, AreTakenOnceTheServerIsThere) {
     VarnecPDB::PdbSetValue(u"Opt0"_s, u"CompanyId_Last"_s, u"0000000001"_s);
+    VarnecPDB::PdbSetValue(u"Opt0"_s, u"CompanyName_Last"_s, u"TEST PLANT"_s);
     ASSERT_TRUE(modMain::Main({}));
     LoginWindow &former = *modGUI_Uti::loginWindow();
     const auto look = [&] { emit hand::control<ui::Timer>(former, u"tmrServer"_s).ticked(); };
-    look();
+    if (!GetParam())
+        look();
     startServer();
     run(u"INSERT INTO z9devi (Id,Login) VALUES ('T1',1);"
         "INSERT INTO z9pers (Id,Roles,Code) VALUES ('ANA',%1,'77A1');"
         "UPDATE `%2`.comp SET SrvIP='127.0.0.1',SrvPort=1"_s.arg(qint64(1) << Pers::SuperAdministrator)
             .arg(directory()));
-    ASSERT_TRUE(hand::waitUntil([&] {
-        look();
-        return modGUI_Uti::loginWindow() != &former;
-    }));
+    if (GetParam()) {
+        auto &entry = hand::control<ui::TextBox>(former, u"txtUser"_s);
+        hand::type(entry, u"77a1"_s);
+        hand::key(entry, Qt::Key_Return);
+    } else {
+        ASSERT_TRUE(hand::waitUntil([&] {
+            look();
+            return modGUI_Uti::loginWindow() != &former;
+        }));
+    }
     EXPECT_FALSE(former.visible());
     LoginWindow &window = *modGUI_Uti::loginWindow();
     ASSERT_TRUE(window.visible());
