@@ -34,10 +34,12 @@ void setEnd(const QString &table, const Period &period, const QString &end, bool
         database::copyHolders().keep(change.text());
 }
 
-void meetAround(const QString &table, const QString &machine, const QString &stamp, bool haveCopies) {
+// `filter` chooses those that belong together.
+void meetAround(const QString &table, const QString &filter, const QString &machine, const QString &stamp,
+                bool haveCopies) {
     constexpr int few = 4;
     const QString selection = u"(SELECT Id,RIGHT(MachDate,14),EndTime FROM "_s + sqlTable(table) +
-                              u" WHERE %1"_s + Tstu::HoldsTime() + u" ORDER BY MachDate%2,Id%2 LIMIT %3)"_s;
+                              u" WHERE %1"_s + Tstu::HoldsTime() + filter + u" ORDER BY MachDate%2,Id%2 LIMIT %3)"_s;
     const auto rows = database::query(
         selection.arg(machineRange(machine, {}, stamp), u" DESC"_s, QString::number(few)) + u" UNION ALL "_s +
         selection.arg(machineRange(machine, stamp), QString(), QString::number(few)));
@@ -136,10 +138,13 @@ void Touched::note(const Change &change, bool writes, const QString &terminal) {
     const QString &table = *known;
     if (table == u"TsTc" && !writes)
         return; // who sees the others' issues leaves them as they are
+    const bool isIssue = table == u"TsTc";
     QStringList places;
+    QString type; // of consumption
     if (change.isInsertion()) {
         const QStringList values = change.values.split(u'|');
         places << values.value(1);
+        type = values.value(2);
         if (writes && table == u"TsPe" && values.value(3).toDouble() != 0)
             m_arrivals.push_back({values[2], values[1], values.value(5) == values[2], terminal});
     } else {
@@ -147,28 +152,33 @@ void Touched::note(const Change &change, bool writes, const QString &terminal) {
                 return decisive.contains(column);
             }))
             return;
-        places = database::query(u"SELECT MachDate FROM %1 WHERE Id=?"_s.arg(sqlTable(table)), {change.id()})
-                     ->texts(0);
+        const auto present = database::query(
+            u"SELECT MachDate%2 FROM %1 WHERE Id=?"_s.arg(sqlTable(table), isIssue ? u",Id_CoTy"_s : QString()),
+            {change.id()});
+        places = present->texts(0);
+        if (isIssue)
+            type = present->texts(1).value(0);
         if (const QString moved = change.assigned(u"MachDate"_s); !moved.isEmpty())
             places << moved;
     }
+    const QString filter = isIssue ? u" AND Id_CoTy="_s + sqlText(type) : QString();
     for (const QString &place : places) {
         if (writes && !isCrew(table))
             Tstu::HoldTimeLine(WithoutStamp(place));
-        m_places[{WithoutStamp(place), table}].insert(StampOf(place));
+        m_places[{WithoutStamp(place), table, filter}].insert(StampOf(place));
     }
 }
 
 void Touched::mend(bool haveCopies) const {
     for (const auto &[place, stamps] : m_places) {
-        const auto &[machine, table] = place;
+        const auto &[machine, table, filter] = place;
         if (isCrew(table)) {
             joinCrews(table, machine, *stamps.begin());
             continue;
         }
         Tstu::HoldTimeLine(machine);
         for (const QString &stamp : stamps)
-            meetAround(table, machine, stamp, haveCopies);
+            meetAround(table, filter, machine, stamp, haveCopies);
     }
     for (const auto &[person, place, isOwn, terminal] : m_arrivals)
         leaveOthers(person, WithoutStamp(place), StampOf(place), isOwn, terminal);

@@ -1,5 +1,5 @@
 // What several have recorded on one machine fits together, whoever was away meanwhile: its periods touch each
-// other, issues of its consumption don't overlap, each clock-in lists everybody who is there, and who works
+// other, issues of one consumption don't overlap, each clock-in lists everybody who is there, and who works
 // on one machine at a time has left it for the next one. A terminal that works on copies gives what stands
 // beside its own records values that were right when it was away; and copies hear of others' changes after
 // the database.
@@ -23,7 +23,8 @@ public:
     void mend(bool haveCopies) const;
 
 private:
-    std::map<std::pair<QString, QString>, std::set<QString>> m_places; // stamps by machine and table
+    // Stamps by machine, table, and the condition for what belongs together there.
+    std::map<std::tuple<QString, QString, QString>, std::set<QString>> m_places;
     struct Arrival {
         QString person;
         QString place; // machine and stamp

@@ -69,15 +69,21 @@ Outcome removeRecord(const Record &record, PlantChanges::Kind kind, const QStrin
     });
 }
 
-// --- Issues and their neighbours
+// --- Issues and their neighbours of the same type of consumption
+
+QString sameType(const tstc &issue) {
+    return u" AND Id_CoTy="_s + sqlText(issue.Id_CoTy);
+}
 
 // The open ones of the last days each end where the next one began.
-bool closeOpen(const QString &machine, const QString &start, Outcome &outcome) {
+bool closeOpen(const tstc &added, Outcome &outcome) {
     constexpr int week = 7 * 24 * 3600;
+    const QString machine = WithoutStamp(added.MachDate), start = StampOf(added.MachDate);
     const QString oldest = VarnekUtiCommon::StampAfter(start, 1 - week);
     const QList<tstc> issues =
         record::load<tstc>({.table = u"TsTc"_s,
-                            .where = machineRange(machine, oldest, VarnekUtiCommon::StampAfter(start, 1)),
+                            .where = machineRange(machine, oldest, VarnekUtiCommon::StampAfter(start, 1)) +
+                                     sameType(added),
                             .orderBy = u"MachDate DESC,Id DESC"_s});
     requireAnswer();
     QString end = start;
@@ -185,10 +191,11 @@ Outcome insert(tstc issue) {
     issue.Id_Author = program().person.Id;
     return store(PlantChanges::ConsumptionIssues, machine, start, [&](Outcome &outcome) {
         tstc added = issue;
-        if (!Tstu::HoldToRecord(machine, &outcome.reason) || !closeOpen(machine, start, outcome))
+        if (!Tstu::HoldToRecord(machine, &outcome.reason) || !closeOpen(added, outcome))
             return false;
-        const auto next = neighbour(machineRange(machine, start), u"MachDate,Id"_s);
-        const auto former = neighbour(machineUntil(machine, start), u"MachDate DESC,Id DESC"_s);
+        const auto next = neighbour(machineRange(machine, start) + sameType(added), u"MachDate,Id"_s);
+        const auto former =
+            neighbour(machineUntil(machine, start) + sameType(added), u"MachDate DESC,Id DESC"_s);
         return meetNext(added, next, outcome) && meetFormer(start, former, outcome) && create(added, outcome);
     });
 }

@@ -362,8 +362,9 @@ TEST_F(CentralStationTest, ListsAndIssuesFromBothSidesOfACutAreJoined) {
                    "INSERT INTO z9tspe (Id,MachDate,Id_Pers,`InOut`,OperNames) VALUES "
                    "('A','M120240105080000','EVA',1,'EVA'),('Z','M120240105100000','BOB',1,'BOB,EVA');"
                    "INSERT INTO z9ctrl (Id,MachDate,Approvs) VALUES ('C1','M120240105080000','BOB');"
-                   "INSERT INTO z9tstc (Id,MachDate,EndTime,Secs) VALUES "
-                   "('P','M120240105080000','20240105100500',7500),('Q','M120240105100500','',0)"_s);
+                   "INSERT INTO z9tstc (Id,MachDate,Id_CoTy,EndTime,Secs) VALUES "
+                   "('P','M120240105080000','OIL','20240105100500',7500),"
+                   "('Q','M120240105100500','OIL','',0),('W','M120240105080100','WATER','',0)"_s);
     TerminalWire offline(station->port(), u"T03"_s);
     const auto enter = [&](const QString &change) {
         offline.direct(u"20240105120000"_s, u"1"_s, u"Upd"_s, QString(change).replace(u'/', u'\t'));
@@ -377,7 +378,8 @@ TEST_F(CentralStationTest, ListsAndIssuesFromBothSidesOfACutAreJoined) {
               u"A\tEVA\nN\tANA,EVA\nZ\tANA,BOB,EVA\n"_s);
     EXPECT_EQ(database().run(u"SELECT Approvs FROM z9ctrl"_s), u"ANA,BOB,EVA\n"_s);
     EXPECT_EQ(database().run(u"SELECT Id,EndTime,Secs FROM z9tstc ORDER BY MachDate"_s),
-              u"P\t20240105100000\t7200\nN\t20240105100500\t300\nQ\t\t0\n"_s);
+              u"P\t20240105100000\t7200\nW\t\t0\nN\t20240105100500\t300\nQ\t\t0\n"_s)
+        << "whatever the water did";
     EXPECT_EQ(database().run(u"SELECT COUNT(*) FROM z9sybu WHERE `To`='T03' AND (DbOper LIKE "
                              "'%OperNames=ANA,BOB,EVA%' OR DbOper LIKE '%Approvs=ANA,BOB,EVA%')"_s),
               u"2\n"_s)

@@ -16,7 +16,7 @@ protected:
     static QString stamp(const QString &time) {
         return time == u"-" ? QString() : u"20240305"_s + time + u"00"_s;
     }
-    // "0800 0900 ME, 1000 -": from, to and author, of the machine M1 and another type.
+    // "0800 0900 ME, 1000 - ME WATER": from, to, author and type, else electricity.
     void have(const QString &issues) {
         database().run(u"DELETE FROM z9tstc"_s);
         int number = 0;
@@ -24,10 +24,11 @@ protected:
             const QStringList part = issue.split(u' ');
             const QString start = stamp(part[0]), end = stamp(part[1]);
             database().run(
-                u"INSERT INTO z9tstc (Id,MachDate,Id_CoTy,Id_ComI,EndTime,Id_Author,Secs) VALUES ('I%1','M1%2','W','LEAK','%3','%4',%5)"_s
+                u"INSERT INTO z9tstc (Id,MachDate,Id_CoTy,Id_ComI,EndTime,Id_Author,Secs) VALUES ('I%1','M1%2','%6','LEAK','%3','%4',%5)"_s
                     .arg(++number)
                     .arg(start, end, part.value(2))
-                    .arg(end.isEmpty() ? 0 : VarnekUtiCommon::SecondsBetween(start, end)));
+                    .arg(end.isEmpty() ? 0 : VarnekUtiCommon::SecondsBetween(start, end))
+                    .arg(part.value(3, u"E"_s)));
         }
     }
     static QList<tstc> stored() { return record::load<tstc>({.table = u"TsTc"_s}); }
@@ -59,6 +60,7 @@ TEST_F(ConsumptionIssuesTest, NeighboursMakeRoomForANewOne) {
         {"0800 1030 ME", "1000", "-", "0800 1000, 1000 -"},
         {"0700 - YOU, 0800 - YOU", "1000", "-", "0700 0800, 0800 1000, 1000 -"}, // who is open always ends
         {"1000 1200 ME", "1000", "-", "1000 -, 1000 1200", Unmatched},
+        {"0800 - ME WATER, 1030 1200 ME WATER", "1000", "1100", "0800 -, 1000 -, 1030 1200"},
     };
     for (const auto &one : cases) {
         have(QString::fromLatin1(one.before));
