@@ -181,7 +181,7 @@ private:
     QList<Entry> m_assigned;                    // as they are to be
     QHash<QString, QStringList> m_responsibles; // of each task, as they were read
     QString m_storedTeam;
-    QHash<QString, QString> m_ownTeams; // by person: asked once while the window is open
+    QHash<QString, QString> m_ownTeams; // by who comes: asked once while the window is open
 
     QString m_typedShare; // counts again when the entry that gave another one has gone
 

@@ -293,9 +293,9 @@ bool frmAssignPers::saveCrews(QString &error) {
         return false;
     changes.until = changes.plan ? typedEnd() : QString();
     m_subject.view == ByProcess ? changePlace(placed, gone, changes) : changePerson(placed, gone, changes);
-    changes.ownTeam = m_ownTeams.value(changes.person);
+    changes.ownTeams = m_ownTeams;
     const bool isSaved = modMain::ChangeCrews(changes, error);
-    m_ownTeams[changes.person] = changes.ownTeam;
+    m_ownTeams = changes.ownTeams;
     return isSaved;
 }
 

@@ -19,8 +19,8 @@ struct CrewChanges {
     QString person; // who may be asked to leave other machines; empty: everybody who comes, placed by who
                     // is logged on
     std::optional<QString>
-        team;        // becomes the machines' (empty: none); nothing: that of the person, if people come
-    QString ownTeam; // for which the person works today, once it is known
+        team; // becomes the machines' (empty: none); nothing: that of who comes
+    QHash<QString, QString> ownTeams; // for which people work today, by who comes, once it is known
 };
 // Asks what must be known before. False when somebody doesn't want to, who knows why, or with an error.
 bool ChangeCrews(CrewChanges &changes, QString &error);

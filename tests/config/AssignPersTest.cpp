@@ -97,9 +97,9 @@ TEST_F(AssignPersTest, LeavesAloneWhomOthersHavePlacedMeanwhile) {
     EXPECT_EQ(on(u"IM01"_s), u"GCONTI MLIU"_s);
 }
 
-TEST_F(AssignPersTest, ALeaderOfSeveralTeamsIsAskedOnceForWhich) {
-    database().run(
-        u"INSERT INTO z9tepe (Id_Team,Id_Pers) VALUES ('A','ADMIN'),('B','ADMIN');DELETE FROM z9tste"_s);
+TEST_F(AssignPersTest, AMachineGetsTheTeamOfWhoComesAndWhoHasSeveralIsAskedForOnce) {
+    database().run(u"DELETE FROM z9tepe;DELETE FROM z9tste;INSERT INTO z9tepe (Id_Team,Id_Pers) VALUES "
+                   "('C','ADMIN'),('A','MRUIZ'),('B','MRUIZ')"_s);
     int asked = 0;
     const ScopedValue keypad(modFieldsGen::keypad, decltype(modFieldsGen::keypad)([&](const auto &question) {
                                  ++asked;

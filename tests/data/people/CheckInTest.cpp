@@ -5,6 +5,7 @@
 #include "data/fields/newFieldValues.h"
 #include "data/people/Pers.h"
 #include "data/people/Tspe.h"
+#include "data/people/Tste.h"
 #include "data/people/crewChange.h"
 #include "platform/clock.h"
 #include "tests/support/ScratchDatabase.h"
@@ -92,6 +93,36 @@ TEST_F(CheckInTest, WhoIsAddedToAMachineStaysOnTheOthers) {
     add(u"M3"_s, u"20240506070000"_s);
     EXPECT_EQ(on(u"M3"_s), QString());
     EXPECT_EQ(Tspe().ProcessActPersons(u"M3"_s, u"20240506075959"_s), u"A"_s);
+}
+
+// "Jonas instead of Tim from 10:00", on the day after.
+TEST_F(CheckInTest, WhoIsEnteredInAPastShiftIsNotThereToday) {
+    database().run(
+        u"INSERT INTO z9shif (Id,TimeStart,TimeEnd) VALUES ('E','06:00','14:00'),('L','14:00','22:00');"
+        "INSERT INTO z9tste (Id,MachDate,Id_Team,`InOut`) VALUES ('T','M220240506060000','RED',1);"
+        "INSERT INTO z9tspe (Id,MachDate,Id_Pers,`InOut`,OperNames) VALUES "
+        "('X','M220240506133000','C',0,''),('Y','M220240507060000','C',1,'C')"_s);
+    clockwork::freezeAt(QDateTime(QDate(2024, 5, 7), QTime(12, 0), Qt::UTC));
+    const auto there = [](const QString &dayAndHour) {
+        return Tspe().ProcessActPersons(u"M2"_s, u"202405"_s + dayAndHour);
+    };
+    const auto correct = [](const QStringList &gone, const QString &comes, const QString &hour) {
+        modMain::CrewChanges changes{.machines = {{.machine = u"M2"_s, .gone = gone, .placed = {{comes}, {1}}}},
+                                     .stamp = u"20240506"_s + hour + u"0000"_s,
+                                     .person = u"C"_s,
+                                     .team = u"BLU"_s};
+        QString error;
+        EXPECT_TRUE(modMain::ChangeCrews(changes, error)) << error.toStdString();
+    };
+    correct({u"C"_s}, u"A"_s, u"10"_s);
+    EXPECT_EQ(there(u"06132959"_s) + u'|' + there(u"06133000"_s), u"A|"_s) << "as long as C";
+    correct({}, u"B"_s, u"11"_s);
+    EXPECT_EQ(there(u"06135959"_s) + u'|' + there(u"06140000"_s), u"B|"_s) << "until the shift ended";
+    correct({}, u"B"_s, u"09"_s);
+    EXPECT_EQ(there(u"06103000"_s) + u'|' + there(u"06135959"_s), u"A,B|B"_s) << "has come again himself";
+    EXPECT_EQ(there(u"07120000"_s), u"C"_s);
+    EXPECT_EQ(Tste::MachineActTeam(u"M2"_s, u"20240506120000"_s), u"BLU"_s);
+    EXPECT_EQ(Tste::MachineActTeam(u"M2"_s, u"20240507120000"_s), u"RED"_s);
 }
 
 TEST_F(CheckInTest, NobodyTakesAPlaceThatAnotherHasTakenMeanwhile) {
