@@ -39,7 +39,7 @@ bool frmEnterNumber::isMissing() const {
     const bool isAnyTicked =
         std::any_of(m_choices.begin(), m_choices.end(), [](const Choice &choice) { return choice.ticked; });
     const bool isEmpty =
-        choosesFromList() ? lstSelect->listIndex() < 0 && !isAnyTicked : txtText->text().isEmpty();
+        choosesFromList() ? lstSelect->listIndex() < 0 && !isAnyTicked : txtText->text().trimmed().isEmpty();
     if (!m_use.mandatory || !isEmpty)
         return false;
     QString name = lblDescription->caption().trimmed();

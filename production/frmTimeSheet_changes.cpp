@@ -57,9 +57,10 @@ bool frmTimeSheet::AskComment(QString &comment) {
     const EntryAnswer answer = the<frmEnterNumber>().InputForm({.prompt = title,
                                                                 .title = title,
                                                                 .type = VarnekUtiCommon::FreeTextValue,
+                                                                .mandatory = true,
                                                                 .maxLength = Regi::longestMessage});
     comment = answer.text.trimmed();
-    return !answer.cancelled && !comment.isEmpty();
+    return !answer.cancelled;
 }
 
 bool frmTimeSheet::mayBecomeProduction(const QString &start, const QString &refusal) {

@@ -224,11 +224,11 @@ void frmCalendarTS::draw() {
         const weekOfStates::State &state = m_states[i];
         const int color = modCommon::PresentColor(modCommon::TimeUseTypeColorRole(state.type));
         for (const auto &part : weekOfStates::visibleParts(state, m_firstDay, {first, last + 1})) {
-            const QString from = timeText(part.start);
-            const QString to = endText(part.end);
-            items.Add(VarnekUtiCommon::StampToDate(part.start).date(), from, to, color,
-                      u"%1-%2 %3 [%4](%5)"_s.arg(from, to, state.description, state.timeUsage,
-                                                 state.machines.join(u',')),
+            const QDate day = VarnekUtiCommon::StampToDate(part.start).date();
+            const weekOfStates::Part whole = weekOfStates::partOn(day, state);
+            items.Add(day, timeText(part.start), endText(part.end), color,
+                      u"%1-%2 %3 [%4](%5)"_s.arg(timeText(whole.start), endText(whole.end), state.description,
+                                                 state.timeUsage, state.machines.join(u',')),
                       u"%1 %2"_s.arg(i).arg(items.Count()));
         }
     }
@@ -263,14 +263,13 @@ void frmCalendarTS::turnWheel(int rotation) {
 void frmCalendarTS::selectState(const Appointment *item) {
     m_selected = item ? item->Key.section(u' ', 0, 0).toInt() : -1;
     if (item) {
-        const auto stamp = [&](const HourMinute &time) {
-            return VarnekUtiCommon::DateToStamp(QDateTime(item->Day, time.ToDate()));
-        };
-        m_selectedPeriod = {stamp(item->InitialHour), stamp(item->FinalHour)};
+        const weekOfStates::Part whole = weekOfStates::partOn(item->Day, m_states[m_selected]);
+        m_selectedPeriod = {whole.start, whole.end};
         lblStatusDetail->setBackColor(item->Color);
         modGUI_Uti::SetContrastForeColor(lblStatusDetail);
         lblStatusDetail->setCaption(
-            u"%1 (%2 %3)"_s.arg(item->Text, QString::number(item->Duration()),
+            u"%1 (%2 %3)"_s.arg(item->Text,
+                                QString::number(VarnekUtiCommon::SecondsBetween(whole.start, whole.end) / 60),
                                 VarnekLan::TranslateText(u"lblMin"_s).toLower().remove(u':')));
     }
     lblStatusDetail->setVisible(item);

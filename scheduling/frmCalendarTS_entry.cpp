@@ -102,8 +102,9 @@ void frmCalendarTS::InsertFutureStatus(const QString &timeUsage) {
     QString comment;
     if (state.ReqCom != 0) {
         const QString text = VarnekLan::TranslateText(u"Comment"_s);
-        const EntryAnswer answer = the<frmEnterNumber>().InputForm({.prompt = text, .title = text});
-        if (answer.cancelled || answer.text.isEmpty())
+        const EntryAnswer answer =
+            the<frmEnterNumber>().InputForm({.prompt = text, .title = text, .mandatory = true});
+        if (answer.cancelled)
             return;
         comment = answer.text;
     }

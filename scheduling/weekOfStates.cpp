@@ -52,12 +52,14 @@ QDate firstDay(const QDate &day, int firstDayOfWeek) {
     return day.addDays(-((day.dayOfWeek() - firstDayOfWeek + daysOfWeek) % daysOfWeek));
 }
 
+Part partOn(const QDate &day, const State &state, const Hours &hours) {
+    return {std::max(state.start, stampOf(day, hours.from)), std::min(state.end, stampOf(day, hours.to))};
+}
+
 QList<Part> visibleParts(const State &state, const QDate &firstDay, const Hours &hours) {
     QList<Part> parts;
     for (int day = 0; day < daysOfWeek; ++day) {
-        const QDate date = firstDay.addDays(day);
-        const Part part{std::max(state.start, stampOf(date, hours.from)),
-                        std::min(state.end, stampOf(date, hours.to))};
+        const Part part = partOn(firstDay.addDays(day), state, hours);
         if (part.start < part.end)
             parts << part;
     }

@@ -27,11 +27,12 @@ struct Hours {
     int from = 0;
     int to = 24; // not included
 };
-// What can be seen of a state on each day of the week.
 struct Part {
     QString start; // stamps
     QString end;
 };
+Part partOn(const QDate &day, const State &state, const Hours &hours = {});
+// What can be seen of a state on each day of the week.
 QList<Part> visibleParts(const State &state, const QDate &firstDay, const Hours &hours);
 
 } // namespace weekOfStates

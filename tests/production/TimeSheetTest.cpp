@@ -161,11 +161,11 @@ TEST_F(TimeSheetTest, NothingIsInsertedBetweenOldRecords) {
 
 TEST_F(TimeSheetTest, AStopGetsItsCauseWithThreeTouches) {
     sheet.ShowIt({.machine = u"IM03"_s});
-    willType({u"Riemen \"5\" – 100% <kaputt> ñ"_s});
+    willType({u" "_s, u"Riemen \"5\" – 100% <kaputt> ñ"_s});
     press(u"cmdTUJust"_s);
     chooseState(u"TFAI"_s, u"TOOL"_s);
-    EXPECT_EQ(told, QStringList());
-    EXPECT_EQ(asked.size(), 1); // for the comment
+    EXPECT_EQ(told.size(), 1) << "the comment must be there";
+    EXPECT_EQ(asked.size(), 2);
     EXPECT_EQ(periods(), u"0530 PRO 0700, 0700 TOOL 0720, 0720 PRO -"_s);
     EXPECT_EQ(rows(u"SELECT DISTINCT Subject FROM z9regi WHERE Link='TSTUP2'"_s),
               u"Riemen \"5\" – 100% <kaputt> ñ"_s);

@@ -101,6 +101,20 @@ TEST_F(CalendarTSTest, StatesAtTheSameTimeAreOneItemThatIsDeletedAsOne) {
     EXPECT_EQ(shown(), QStringList());
 }
 
+// A holiday, of which only the hours of a shift can be seen.
+TEST_F(CalendarTSTest, AStateTellsItsOwnTimesWhereverTheDayIsScrolled) {
+    plan(machine, u"20270303000000"_s, u"20270304120000"_s);
+    open(machine);
+    for (const int hour : {1, 9}) {
+        hand::control<ui::ScrollBar>(the<frmCalendarTS>(), u"scrVert"_s).setValue(hour);
+        EXPECT_EQ(shown(), QStringList({u"Wed 00:00-23:59"_s, u"Thu 00:00-12:00"_s})) << hour;
+    }
+    const Appointment holiday = *calendar().items().begin();
+    emit calendar().itemClicked(&holiday);
+    const QString detail = hand::control<ui::Label>(the<frmCalendarTS>(), u"lblStatusDetail"_s).caption();
+    EXPECT_TRUE(detail.contains(u"(1440 "_s)) << detail.toStdString();
+}
+
 // What the station has planned by itself makes room for a planner, another planner's states don't.
 TEST_F(CalendarTSTest, PlansWithinTheAutomaticCalendar) {
     logOn(u"ADMIN"_s, qint64(1) << Pers::Supervisor);
@@ -150,7 +164,7 @@ TEST_F(CalendarTSTest, PlansAStateWithItsComment) {
     };
     enter({u"04/03/2027 08:00:00"_s, u"04/03/2027 07:00:00"_s});
     EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9tstf"_s), u"0"_s);
-    enter({u"04/03/2027 08:00:00"_s, u"04/03/2027 09:00:00"_s, u"New mould"_s});
+    enter({u"04/03/2027 08:00:00"_s, u"04/03/2027 09:00:00"_s, {}, u"New mould"_s});
     EXPECT_EQ(rows(u"SELECT CONCAT(MachDate,Id_TU,EndTime) FROM z9tstf"_s),
               machine + u"20270304080000"_s + state + u"20270304090000"_s);
     EXPECT_EQ(rows(u"SELECT COUNT(DISTINCT z9tstf.Id) FROM z9regi JOIN z9tstf ON z9regi.Link=CONCAT('TSTF',z9tstf.Id) WHERE "
