@@ -39,6 +39,7 @@ public:
         QString caption; // lines of a tile, the first one begins with the id
         QString image;
         int color = 0;
+        bool isUnexplained = false; // it stands, and nobody has said why
         SignalRoles state; // what waits there
     };
     void setItems(const QList<Item> &items, bool areMachines);

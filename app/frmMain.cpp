@@ -9,6 +9,7 @@
 #include "comm/VarnekCom.h"
 #include "comm/VarnekDev.h"
 #include "core/common/modCommon.h"
+#include "core/common/unjustified.h"
 #include "core/lang/VarnekLan.h"
 #include "core/localstore/VarnecPDB.h"
 #include "core/system/ProgramState.h"
@@ -34,6 +35,7 @@ using namespace Qt::StringLiterals;
 namespace {
 
 const QString options = u"Opti"_s;
+const QString chooser = u"ChoicesOf"_s;
 
 struct Tip {
     const char *control;
@@ -127,14 +129,25 @@ void frmMain::ShowInit(ui::Form *, bool goToConfiguration, bool show) {
         screens().showConfigurationWizard(this);
 }
 
-// As this terminal showed them last.
+// Whoever comes next begins as the terminal is set up.
+QString frmMain::ownChoice(const QString &option) {
+    const bool isOwn = VarnecPDB::PdbGetValue(options, chooser) == program().person.Id;
+    return isOwn ? VarnecPDB::PdbGetValue(options, option) : QString();
+}
+
+void frmMain::keepOwnChoice(const QString &option, const QString &value) {
+    if (VarnecPDB::PdbGetValue(options, chooser) != program().person.Id) {
+        for (const QString &former : {u"PeriodShownInMain"_s, u"ChoicesExpanded"_s})
+            VarnecPDB::PdbSetValue(options, former, {});
+        VarnecPDB::PdbSetValue(options, chooser, program().person.Id);
+    }
+    VarnecPDB::PdbSetValue(options, option, value);
+}
+
 void frmMain::useStoredChoices() {
-    const auto isOn = [](const QString &option) {
-        return VarnecPDB::PdbGetValue(options, option).toInt() != 0;
-    };
-    m_choices = isOn(u"ChoicesType"_s) ? AsTree : AsTiles;
+    m_choices = VarnecPDB::PdbGetValue(options, u"ChoicesType"_s).toInt() != 0 ? AsTree : AsTiles;
     cmdTreeView->setIcon(m_choices == AsTiles ? IC_Tree : IC_Tiles);
-    if (const bool isEnlarged = isOn(u"ChoicesExpanded"_s); isEnlarged != m_isEnlarged) {
+    if (const bool isEnlarged = ownChoice(u"ChoicesExpanded"_s).toInt() != 0; isEnlarged != m_isEnlarged) {
         m_isEnlarged = isEnlarged;
         ToggleChoicesExpanded(false);
     }
@@ -196,15 +209,15 @@ void frmMain::followPeriods() {
         const int sameName = first + int(periods.indexOf(cmbPeriod->text())); // else the shift
         fillPeriods(periods);
         cmbPeriod->setListIndex(former < first ? former : sameName);
-        if (!VarnecPDB::PdbGetValue(options, u"PeriodShownInMain"_s).isEmpty())
-            VarnecPDB::PdbSetValue(options, u"PeriodShownInMain"_s, QString::number(cmbPeriod->listIndex()));
+        if (!ownChoice(u"PeriodShownInMain"_s).isEmpty())
+            keepOwnChoice(u"PeriodShownInMain"_s, QString::number(cmbPeriod->listIndex()));
         m_isOutOfDate = true;
     });
 }
 
-// The one that was chosen last on this terminal, else the terminal's own.
+// The one that this person has chosen last on this terminal, else the terminal's own.
 void frmMain::chooseShownPeriod() {
-    const QString chosen = VarnecPDB::PdbGetValue(options, u"PeriodShownInMain"_s);
+    const QString chosen = ownChoice(u"PeriodShownInMain"_s);
     const int period = chosen.isEmpty() ? CurrentDevice().PeriodToShow : chosen.toInt();
     cmbPeriod->setListIndex(period >= 0 && period < cmbPeriod->listCount() ? period : ShownPeriod::Shift);
     cmbType->setVisible(cmbPeriod->listIndex() > ShownPeriod::Present);
@@ -326,7 +339,7 @@ void frmMain::changeEvent(QEvent *event) {
 void frmMain::paintStates() {
     if (!m_showsMachine)
         return PaintSelectionButtons(m_chosenKey);
-    showBand(m_status.machine.VisColor);
+    showBand(m_status.machine.VisColor, m_status.machine.State.Id_TU == unjustified);
     showPresence();
     showSwitch();
     refreshFigures();

@@ -176,6 +176,8 @@ private:
     void showPerson();
     void paintStates();
     void useStoredChoices();
+    static QString ownChoice(const QString &option);
+    static void keepOwnChoice(const QString &option, const QString &value);
     void registerTips();
     static void endSessionAndRestart();
     void ResetMainWindow();
@@ -231,7 +233,7 @@ private:
     void SetSelectedProcess(const QString &machine);
     void FillMachineCombo();
     void RefreshProcessPanel(bool withFigures);
-    void showBand(int stateColor);
+    void showBand(int stateColor, bool isUnexplained);
     void showPicture();
     void showWork();
     void showPresence();

@@ -79,12 +79,14 @@ void frmMain::FillSelectionItems(const modGUI_Uti::AreaTree &plant) {
             continue; // what is left of a deleted one has nothing to show
         if (!child.isMachine()) {
             const Line line = plant.areas.value(child.id);
-            areas.append({.id = line.Id,
-                          .name = line.Desc,
-                          .caption = (isPresent ? line.Id + u'-' + line.Desc + u"\r\n"_s + stateInWords(line)
-                                                : line.VisLabel),
-                          .color = line.VisColor,
-                          .state = line.State});
+            areas.append(
+                {.id = line.Id,
+                 .name = line.Desc,
+                 .caption = (isPresent ? line.Id + u'-' + line.Desc + u"\r\n"_s + stateInWords(line)
+                                       : line.VisLabel),
+                 .color = line.VisColor,
+                 .isUnexplained = isPresent && line.VisColor == modCommon::PresentColor(modCommon::WHITE),
+                 .state = line.State});
             continue;
         }
         const Mach machine = plant.machines.value(child.id);
@@ -95,6 +97,7 @@ void frmMain::FillSelectionItems(const modGUI_Uti::AreaTree &plant) {
                          .caption = machine.VisLabel,
                          .image = machine.Img,
                          .color = hasFigures ? machine.VisColor : modCommon::PresentColor(buttonRole),
+                         .isUnexplained = machine.State.Id_TU == unjustified,
                          .state = hasFigures ? SignalRoles(machine.State) : SignalRoles()});
     }
     const bool isPlain = areas.isEmpty();

@@ -1,7 +1,6 @@
 // Normal, or with a slim column of buttons and more room for the plant and the machine. Both begin with the
 // places of the design.
 #include "app/frmMain.h"
-#include "core/localstore/VarnecPDB.h"
 
 using namespace Qt::StringLiterals;
 
@@ -24,7 +23,7 @@ void frmMain::toggleSize() {
 void frmMain::ToggleChoicesExpanded(bool change) {
     if (change) {
         m_isEnlarged = !m_isEnlarged;
-        VarnecPDB::PdbSetValue(u"Opti"_s, u"ChoicesExpanded"_s, m_isEnlarged ? u"1"_s : u"0"_s);
+        keepOwnChoice(u"ChoicesExpanded"_s, m_isEnlarged ? u"1"_s : u"0"_s);
     }
     for (TarskButton *button : columnButtons())
         button->setSquared(m_isEnlarged);

@@ -8,6 +8,7 @@
 #include "core/common/Regional.h"
 #include "core/common/VarnekUtiCommon.h"
 #include "core/common/modCommon.h"
+#include "core/common/unjustified.h"
 #include "core/db/runInTransaction.h"
 #include "core/lang/VarnekLan.h"
 #include "core/localstore/VarnecPDB.h"
@@ -63,9 +64,10 @@ void frmMain::ShowProcessLabels(bool show) {
 }
 
 // The words on the band must be readable on every colour.
-void frmMain::showBand(int stateColor) {
+void frmMain::showBand(int stateColor, bool isUnexplained) {
     const int color = modGUI_Uti::PresentStateColor(stateColor);
     shaRemark->setBackColor(color);
+    shaRemark->setBorderColor(isUnexplained ? modCommon::PresentColor(modCommon::RED) : -1);
     cmbMachId->setBackColor(color);
     const int ink = ui::fromQColor(ui::contrastTo(ui::toQColor(color)));
     for (ui::Widget *text :
@@ -172,7 +174,7 @@ void frmMain::showKnown(const PlantWalk::Item *item) {
         if (shownPeriod().choice == ShownPeriod::Present)
             lblTimeUsage->setCaption(state.left(state.lastIndexOf(u" ("_s)));
     }
-    showBand(item ? item->color : modCommon::PresentColor(modCommon::GREY_MID));
+    showBand(item ? item->color : modCommon::PresentColor(modCommon::GREY_MID), item && item->isUnexplained);
 }
 
 // The status tells the period of the figures, which goes on while nobody is here.
@@ -231,10 +233,17 @@ void frmMain::showWork() {
     const Mach::OrderInfo &order = m_status.order;
     lblPNActual->setCaption(order.label2.isEmpty() ? order.label1 : order.label1 + u"\r\n"_s + order.label2);
     lblPNActual->setToolTipText(order.toolTip);
+    // Of a period the colour tells a figure.
+    const QString value = shownPeriod().choice == ShownPeriod::Present
+                              ? QString()
+                              : m_status.machine.VisLabel.section(u"\r\n"_s, -1);
+    const QString figure = value.isEmpty() ? value : u"  ·  "_s + cmbType->text() + u' ' + value;
     lblTimeUsage->setCaption(
         modMain::FitTextToWidth(lblTimeUsage, joined(m_status.machine.State.Id_TU, m_status.timeUsageName),
-                                lblTimeUsage->fontName(), lblTimeUsage->fontSize(), lblTimeUsage->width()));
-    showBand(m_status.machine.VisColor);
+                                lblTimeUsage->fontName(), lblTimeUsage->fontSize(),
+                                lblTimeUsage->width() - lblTimeUsage->textWidth(figure)) +
+        figure);
+    showBand(m_status.machine.VisColor, m_status.machine.State.Id_TU == unjustified);
 }
 
 void frmMain::showPresence() {

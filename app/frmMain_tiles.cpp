@@ -98,6 +98,7 @@ void frmMain::ShowSelectionButton(int i, const PlantWalk::Item *item) {
     if (item) {
         tile->setCaption(item->caption);
         tile->setBackColor(modGUI_Uti::PresentStateColor(item->color));
+        tile->setUnexplained(item->isUnexplained);
         tile->setImage(m_pictures.value(item->id));
     }
     hideOrShow(tile, item != nullptr);

@@ -7,7 +7,6 @@
 #include "core/common/VarnekUtiCommon.h"
 #include "core/common/modCommon.h"
 #include "core/lang/VarnekLan.h"
-#include "core/localstore/VarnecPDB.h"
 #include "core/system/ProgramState.h"
 #include "core/system/ScopeGuard.h"
 #include "core/ui/display.h"
@@ -92,7 +91,7 @@ void frmMain::periodChosen() {
         return;
     SetGraphPeriod();
     RefreshView(true, true, m_chosenKey);
-    VarnecPDB::PdbSetValue(u"Opti"_s, u"PeriodShownInMain"_s, QString::number(cmbPeriod->listIndex()));
+    keepOwnChoice(u"PeriodShownInMain"_s, QString::number(cmbPeriod->listIndex()));
 }
 
 void frmMain::viewChosen() {

@@ -129,6 +129,7 @@ constexpr Option options[] = {
     {"ChoicesExpanded", "0"},
     {"AutocontrolInForm", "0"},
     {"PeriodShownInMain", ""},
+    {"ChoicesOf", ""},
     {"Pas_Last", ""},
     {"Resize", ""},
     {"SchedullingTimeUnit", "2"},

@@ -11,11 +11,14 @@ Shape::Shape(QWidget *parent) : Widget(parent) {
 void Shape::paintEvent(QPaintEvent *) {
     QPainter painter(this);
     painter.setRenderHint(QPainter::Antialiasing);
-    painter.setPen(m_borderColor == -1 ? mix(outlineOf(backPaint()), backPaint(), 0.35)
-                                       : toQColor(m_borderColor));
+    const bool isFramed = m_borderColor != -1;
+    const double line = isFramed ? std::max(4, rounded(em() * 0.35)) : 1;
+    painter.setPen(isFramed ? QPen(toQColor(m_borderColor), line)
+                            : QPen(mix(outlineOf(backPaint()), backPaint(), 0.35)));
     painter.setBrush(m_filled ? QBrush(backPaint()) : QBrush());
     const double radius = std::min(m_cornerRadius, std::min(width(), height()) / 2);
-    painter.drawRoundedRect(QRectF(rect()).adjusted(0.5, 0.5, -0.5, -0.5), radius, radius);
+    painter.drawRoundedRect(QRectF(rect()).adjusted(line / 2, line / 2, -line / 2, -line / 2), radius,
+                            radius);
 }
 
 Line::Line(QWidget *parent) : Widget(parent) {

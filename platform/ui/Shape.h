@@ -26,7 +26,7 @@ protected:
     void paintEvent(QPaintEvent *event) override;
 
 private:
-    int m_borderColor = -1; // the thin line that fits the fill
+    int m_borderColor = -1; // the thin line that fits the fill; else a thick frame
     int m_cornerRadius = 4;
     bool m_filled = true;
 };

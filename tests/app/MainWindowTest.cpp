@@ -261,7 +261,7 @@ TEST_F(MainWindowTest, ForgetsWhoLeaves) {
         EXPECT_EQ(control<ui::Label>(label).caption(), QString());
     logIn(u"TWEBER"_s);
     EXPECT_TRUE(control("cmdUser").caption().contains(u"Weber"_s));
-    EXPECT_EQ(control<ui::ComboBox>("cmbPeriod").listIndex(), 2) << "belongs to the terminal";
+    EXPECT_EQ(control<ui::ComboBox>("cmbPeriod").listIndex(), 0) << "as the terminal is set up";
     EXPECT_FALSE(control("cmdReports").enabled());
 }
 
@@ -369,20 +369,32 @@ TEST_F(MainWindowTest, SwitchesAMachineForWhoIsThere) {
     VarnekLan::messageBox = shown;
 }
 
-// The views and the period that somebody begins with.
+// The views and the period that somebody begins with, whatever was chosen before by somebody else.
 TEST_F(MainWindowTest, OffersWhatThePersonMaySee) {
     const auto &views = control<ui::ComboBox>("cmbGrdType");
     EXPECT_EQ(views.listCount(), 14);
     database().run(
         u"UPDATE z9devi SET PeriodToShow=1,VisType=6,DefRatio=1;UPDATE z9pers SET Roles=1 WHERE Id='TWEBER'"_s);
     Devi::DevicesUpdate();
-    modGUI_Uti::StartUserSession(u"TWEBER"_s, u"test"_s, {});
-    VarnecPDB::PdbSetValue(u"Opti"_s, u"PeriodShownInMain"_s, {});
-    window().ShowInit(nullptr, false, true);
-    EXPECT_EQ(control<ui::ComboBox>("cmbPeriod").listIndex(), 1);
+    auto &periods = control<ui::ComboBox>("cmbPeriod");
+    const QString former = program().person.Id;
+    const auto begin = [](const QString &person) {
+        modGUI_Uti::StartUserSession(person, u"test"_s, {});
+        window().ShowInit(nullptr, false, true);
+    };
+    hand::choose(periods, periods.list(2));
+    hand::click(control("cmdGraphExpand"));
+    const TarskButton &screen = control("cmdProducts");
+    ASSERT_TRUE(hand::waitUntil([&] { return screen.squared(); }));
+    begin(u"TWEBER"_s);
+    EXPECT_FALSE(screen.squared());
+    EXPECT_EQ(periods.listIndex(), 1);
     EXPECT_EQ(control<ui::ComboBox>("cmbType").listIndex(), 1);
     EXPECT_EQ(views.listCount(), 8);
     EXPECT_EQ(views.text(), VarnekLan::TranslateText(u"Vistype6"_s));
+    begin(former);
+    EXPECT_EQ(periods.listIndex(), 2);
+    EXPECT_TRUE(screen.squared());
 }
 
 TEST_F(MainWindowTest, ChoosesItsSize) {

@@ -1,6 +1,7 @@
 // The main window with a morning in a plant that makes pumps.
 #include "app/frmMain.h"
 #include "core/common/modCommon.h"
+#include "core/common/unjustified.h"
 #include "core/ui/modTooltips.h"
 #include "data/area/plantTree.h"
 #include "data/people/Pers.h"
@@ -50,7 +51,10 @@ Mach machineOf(const Shown &shown) {
     Mach machine;
     machine.Id = QString::fromLatin1(shown.id);
     machine.Desc = QString::fromLatin1(shown.name);
-    machine.VisColor = modCommon::PresentColor(modCommon::TimeUseTypeColorRole(shown.type));
+    machine.State.Id_TU = QString::fromLatin1(shown.state).section(u'-', 0, 0);
+    machine.VisColor = modCommon::PresentColor(machine.State.Id_TU == unjustified
+                                                   ? int(modCommon::WHITE)
+                                                   : modCommon::TimeUseTypeColorRole(shown.type));
     QStringList lines{machine.Id + u'-' + machine.Desc};
     for (const char *line : {shown.order, shown.times, shown.state})
         lines << QString::fromLatin1(line);
@@ -153,16 +157,20 @@ public:
         for (int number = 1; number <= 4; ++number)
             find<ui::Tree>(u"treMain"_s)->item(number)->setExpanded(true);
     }
-    void openMachine(int place) {
+    void openMachine(int place, const QString &figure = {}) {
         open();
         const Shown &shown = machines[place];
         SelectProcess(QString::fromLatin1(shown.id));
         MachineStatus status;
         status.machine = machineOf(shown);
+        if (!figure.isEmpty()) {
+            find<ui::ComboBox>(u"cmbPeriod"_s)->setListIndex(1);
+            status.machine.VisColor = modCommon::PresentColor(modCommon::GREEN);
+            status.machine.VisLabel = figure;
+        }
         status.machine.Url = u"manual.pdf"_s;
         status.machine.Man = 64;
         status.machine.MaxCycleT = status.machine.OperationTime = 60;
-        status.machine.State.Id_TU = QString::fromLatin1(shown.state).section(u'-', 0, 0);
         status.machine.State.NextPiece = u"20241231144500"_s;
         status.hasState = true;
         status.product = u"HOUS150"_s;
@@ -206,6 +214,8 @@ static const Windows windows{
     window<MainWindow>("frmMain.areas", [](MainWindow &form) { form.open(true); }),
     window<MainWindow>("frmMain.tree", [](MainWindow &form) { form.openTree(); }),
     window<MainWindow>("frmMain.machine", [](MainWindow &form) { form.openMachine(2); }),
+    window<MainWindow>("frmMain.unexplained", [](MainWindow &form) { form.openMachine(3); }),
+    window<MainWindow>("frmMain.figure", [](MainWindow &form) { form.openMachine(3, u"81%>79%"_s); }),
     window<MainWindow>("frmMain.consumption",
                        [](MainWindow &form) { form.openConsumption(u"VisType2"_s, true); }),
     window<MainWindow>("frmMain.CO2", [](MainWindow &form) { form.openConsumption(u"VisType4"_s, false); }),
