@@ -88,7 +88,7 @@ void frmAssignPers::showControls() {
         constexpr int face = 21;
         button->setBackColor(modCommon::PresentColor(face));
         modGUI_Uti::SetContrastForeColor(button);
-        button->setDefault(isChosen);
+        button->setChosen(isChosen);
     }
     // Who answers for a task takes the place of the machines.
     arrange(layout::layers({isOfTask() ? layout::at(320, 218, 656, 370, layout::placed(lstAssigned))

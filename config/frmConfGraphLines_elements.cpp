@@ -98,7 +98,7 @@ void frmConfGraphLines::chooseTool(Tool tool) {
         constexpr int face = 21; // as labels they would have none
         button->setBackColor(modCommon::PresentColor(face));
         modGUI_Uti::SetContrastForeColor(button);
-        button->setDefault(button->index() == tool);
+        button->setChosen(button->index() == tool);
     }
 }
 

@@ -162,7 +162,7 @@ layout::Item RecordingWindow::tools(layout::Item edit, std::vector<layout::Item>
 void RecordingWindow::finishLook(ui::FlexGrid *records, ui::FlexGrid *reasons) {
     m_records = m_used = records;
     m_reasons = reasons;
-    cmdPage->setDefault(true);
+    cmdPage->setChosen(true);
     cmdPage->setFocusPolicy(Qt::NoFocus);
     ui::addBalloon(this);
 

@@ -295,8 +295,14 @@ QColor TarskButton::face() const {
     return ui::toQColor(m_fill);
 }
 
+void TarskButton::setChosen(bool on) {
+    m_isChosen = on;
+    updateFace();
+}
+
 void TarskButton::updateFace() {
-    const int fill = BlendColors(backColor(), 0, m_pressed ? 192 : 255);
+    const int plain = m_isChosen ? ui::fromQColor(ui::look().accent) : backColor();
+    const int fill = BlendColors(plain, 0, m_pressed ? 192 : 255);
     if (std::exchange(m_fill, fill) == fill)
         return;
     writeInContrast();
@@ -432,7 +438,8 @@ void TarskButton::paintEvent(QPaintEvent *) {
         painter.drawRoundedRect(QRectF(rect()).adjusted(inset, inset, -inset, -inset), radius, radius);
 
     // A state's colour may be near that of the face.
-    const QColor clear = showsStateMark() ? ui::contrastTo(fill) : ui::clearOn(forePaint(), fill);
+    const QColor clear =
+        showsStateMark() || m_isChosen ? ui::contrastTo(fill) : ui::clearOn(forePaint(), fill);
     const QColor ink = enabled() ? clear : ui::mix(clear, fill, FadedInk);
     const QRect box = iconBox();
     if (m_icon != IC_None) {

@@ -75,6 +75,8 @@ public:
 
     // The button that Enter presses has the outline of the focus.
     void setDefault(bool on) { assign(m_isDefault, on); }
+    // The page, view or tool that is shown or used now: filled.
+    void setChosen(bool on);
     // A line of a menu: without a face until it is pressed or has the focus.
     void setFlat(bool on) { assign(m_isFlat, on); }
 
@@ -146,6 +148,7 @@ private:
     bool m_clickable = true;
     bool m_autoSize = false;
     bool m_isDefault = false;
+    bool m_isChosen = false;
     bool m_isFlat = false;
     bool m_alert = false;
 
