@@ -45,7 +45,7 @@ bool frmEnterNumber::isMissing() const {
     QString name = lblDescription->caption().trimmed();
     if (name.endsWith(u':'))
         name.chop(1);
-    VarnekLan::ShowMessage(u"22"_s, name);
+    VarnekLan::ShowMessage(u"22"_s, name, VarnekLan::TranslateText(u"NOTEMPTY"_s));
     return true;
 }
 

@@ -74,11 +74,9 @@ layout::Item frmEnterNumber::numericPad() {
     };
     return column({
         row({space(), digits(7, 9), space()}).height(stretch),
-        row({space(), digits(4, 6), space()}).height(stretch),
+        row({space(), digits(4, 6), key(cmdMinus, "cmdMinus", u"-"_s)}).height(stretch),
         row({space(), digits(1, 3), key(cmdEqual, "cmdEqual", u"="_s)}).height(stretch),
-        row({space(),
-             layers({key(cmdMinus, "cmdMinus", u"-"_s), key(cmdSlash, "cmdSlash", u"/"_s)}).width(stretch),
-             digits(0, 0),
+        row({space(), key(cmdSlash, "cmdSlash", u"/"_s), digits(0, 0),
              layers({key(cmdComma, "cmdComma", u","_s), key(cmdTwoPoints, "cmdTwoPoints", u":"_s),
                      key(cmdDot, "cmdDot", u"."_s)})
                  .width(stretch),
@@ -177,8 +175,9 @@ void frmEnterNumber::showNumericKeys(bool show) {
         show && (isOneOf(type, {times, datesWithTime}) || (type == MacAddressValue && !m_use.picksKey)));
     cmdDot->setVisible(show && isText);
     cmdEqual->setVisible(show && (isText || (type == PairListValue && !m_use.picksKey)));
-    for (TarskButton *key : {cmdComma, cmdMinus})
-        key->setVisible(show && type == NumberValue && !m_use.picksKey);
+    const bool isNumber = type == NumberValue && !m_use.picksKey;
+    cmdComma->setVisible(show && isNumber);
+    cmdMinus->setVisible(show && (isNumber || (isOneOf(type, {texts}) && !m_use.picksKey)));
     cmdNumSp->setVisible(show && isOneOf(type, {texts, datesWithTime}) && !m_use.picksKey);
 }
 

@@ -250,7 +250,8 @@ TEST_F(KeypadTest, HasTheKeysOfEachType) {
     hand::click(button(u"cmdAlphaUnd"_s));
     press(u"cmdType"_s);
     typeKeys(u"1"_s);
-    EXPECT_EQ(entry().text(), u"aZ_1"_s);
+    hand::click(button(u"cmdMinus"_s)); // as order numbers have
+    EXPECT_EQ(entry().text(), u"aZ_1-"_s);
     keypad.close();
 
     edit({}, {.type = EMailValue});
