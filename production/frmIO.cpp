@@ -271,6 +271,11 @@ void frmIO::ArrangeForCaller() {
     chkResults->setValue(int(isViewer && SavedResults));
     chkGroup->setValue(int(isViewer && SavedResults && SavedGroup));
     chkGroup->setEnabled(chkResults->isTicked());
+    const QString since = isViewer ? orderRecordsSince() : QString();
+    chkResults->setCaption(since.isEmpty()
+                               ? VarnekLan::TranslateText(u"chkResults"_s)
+                               : VarnekLan::GetMessageText(u"OrderRecordsSince"_s,
+                                                           VarnekUtiCommon::StampToTimeText(since).left(5)));
 }
 
 // --- Pages and rights

@@ -67,6 +67,7 @@ private:
     void LoadProductRelations();
     void LoadParentIO();
     void LoadViewerIO();
+    QString orderRecordsSince() const;
     bool loadOrderRecords(QList<modIO::Material> &inputs, QList<modIO::Material> &outputs);
     static QList<Row> grouped(const QList<Row> &rows);
     QList<Row> withUserFields(const QList<modIO::Material> &materials, Page page) const;

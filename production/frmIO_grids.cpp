@@ -140,11 +140,15 @@ void frmIO::LoadViewerIO() {
     }
 }
 
-// Of everything that was made for the order; who works in the present shift alone sees only that.
+// Who works in the present shift alone sees only that; empty: everything.
+QString frmIO::orderRecordsSince() const {
+    return CurrentPerson().HasRole(Pers::WorksOutsideShift) ? QString()
+                                                            : Shif::PresentPeriod(MachineId).from();
+}
+
+// Of what was made for the order.
 bool frmIO::loadOrderRecords(QList<modIO::Material> &inputs, QList<modIO::Material> &outputs) {
-    QString since;
-    if (!CurrentPerson().HasRole(Pers::WorksOutsideShift))
-        since = Shif::PresentPeriod(MachineId).from();
+    const QString since = orderRecordsSince();
     QStringList records;
     bool isRead = true;
     for (const QString &machine : Scst::MachinesOf(ParentId, MachineId)) {

@@ -154,7 +154,9 @@ bool frmTimeProduct::askOrder(QString &orderId, const QString &stamp, bool asks)
     if (!asks || !isNeeded)
         return true;
     const QString title = VarnekLan::TranslateText(u"ProductionOrder"_s);
-    const EntryAnswer answer = the<frmEnterNumber>().InputForm({.prompt = title,
+    const QString prompt =
+        m_machine.LimProdToSche != 0 ? title : VarnekLan::TranslateText(u"OrderMayBeEmpty"_s);
+    const EntryAnswer answer = the<frmEnterNumber>().InputForm({.prompt = prompt,
                                                                 .title = title,
                                                                 .type = TextValue,
                                                                 .maxLength = txtPN->maxLength(),

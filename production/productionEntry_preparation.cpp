@@ -167,7 +167,8 @@ bool Preparation::settleOrder() {
         modFieldsGen::keypad) {
         const QString title = VarnekLan::TranslateText(u"ProductionOrder"_s);
         constexpr int longestOrder = 25;
-        const auto answer = modFieldsGen::keypad({.prompt = title,
+        const QString prompt = m_place.needsOrder() ? title : VarnekLan::TranslateText(u"OrderMayBeEmpty"_s);
+        const auto answer = modFieldsGen::keypad({.prompt = prompt,
                                                   .title = title,
                                                   .type = VarnekUtiCommon::TextValue,
                                                   .proposal = orderId,
