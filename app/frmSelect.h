@@ -83,6 +83,7 @@ public:
         bool all = false;       // also those that the machine does not use: the option "PTPFilter"
         int allowConf = 0;      // of the machine: `Mach::AllowConf`
         int filter = Tius::All; // a type, or one of Tius::Filter
+        bool explains = false;  // "not justified" is no answer
     };
     // False, and nothing opens, when there is no state to choose.
     bool ChoicesBuildStatus(const Chooser &chooser, const States &states);

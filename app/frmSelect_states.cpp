@@ -1,5 +1,6 @@
 // The states of a machine as choices, group by group, and what administrators change there.
 #include "app/frmSelect.h"
+#include "core/common/unjustified.h"
 #include "core/db/requireAnswer.h"
 #include "core/db/runInTransaction.h"
 #include "core/lang/VarnekLan.h"
@@ -16,8 +17,10 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-bool passes(int filter, int type) {
-    switch (filter) {
+bool passes(const frmSelect::States &wanted, const QString &id, int type) {
+    if (wanted.explains && id == unjustified)
+        return false;
+    switch (wanted.filter) {
     case Tius::AllButProduction:
         return type != Tius::Production;
     case 6:
@@ -25,12 +28,12 @@ bool passes(int filter, int type) {
     case 7:
         return type == Tius::LineStop || type == Tius::Unscheduled;
     default:
-        return filter > Tius::Unscheduled || type == filter;
+        return wanted.filter > Tius::Unscheduled || type == wanted.filter;
     }
 }
 
 // The names directly below a title behind which there is something to choose. None: the title is not offered.
-QStringList namesBelow(const QList<Tius> &below, int filter, const QString &language) {
+QStringList namesBelow(const QList<Tius> &below, const frmSelect::States &wanted, const QString &language) {
     QStringList names;
     if (below.isEmpty())
         return names;
@@ -39,7 +42,7 @@ QStringList namesBelow(const QList<Tius> &below, int filter, const QString &lang
     for (const Tius &state : below) {
         if (state.Level <= level)
             group = &state;
-        if (state.TUType == Tius::Title || !group || !passes(filter, state.TUType))
+        if (state.TUType == Tius::Title || !group || !passes(wanted, state.Id, state.TUType))
             continue;
         names << group->DescByLang(language);
         group = nullptr;
@@ -89,8 +92,8 @@ bool frmSelect::fillStates(const QString &group, int number) {
     ClearChoices();
     for (qsizetype i = 0; i < branch.ids.size(); ++i) {
         const bool isGroup = branch.types[i] == Tius::Title;
-        const QStringList names = namesBelow(branch.below[i], m_states.filter, language);
-        if (isGroup ? names.isEmpty() : !passes(m_states.filter, branch.types[i]))
+        const QStringList names = namesBelow(branch.below[i], m_states, language);
+        if (isGroup ? names.isEmpty() : !passes(m_states, branch.ids[i], branch.types[i]))
             continue;
         AddToChoices(
             {.id = branch.ids[i],

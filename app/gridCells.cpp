@@ -28,7 +28,7 @@ int mixed(int first, int second, double weight) {
     return ui::fromQColor(ui::mix(ui::toQColor(first), ui::toQColor(second), weight));
 }
 int weakText(const CellColors &colors) {
-    return mixed(colors.fore, colors.back, 0.6);
+    return ui::fromQColor(ui::paleOn(ui::toQColor(colors.fore), ui::toQColor(colors.back)));
 }
 CellColors chosen() {
     return {PresentColor(modCommon::BLUE), PresentColor(modCommon::WHITE)};

@@ -105,7 +105,7 @@ void frmAutoCont::describe() {
                                 .width(side)})
                            .spacing(16);
 
-    const Item results = row({fieldsPanel(m_fields).width(488),
+    const Item results = row({fieldsPanel(m_fields, ArrowsBehind).width(488),
                               widget(txtDescAndComment, 0, "txtDescAndComment").height(stretch)});
     const Item arrows = row({space(), tall(button(cmdUp, "cmdUp", IC_Up, 64).key({})),
                              tall(button(cmdDown, "cmdDown", IC_Down, 64).key({})), space(side + gap)});
@@ -127,7 +127,7 @@ void frmAutoCont::describe() {
             {place, filters, Item(list).height(stretch), Item(results).height(68), Item(commands).height(68)})
             .spacing(12),
         column({space(68), Item(cards).height(stretch), Item(arrows).height(68), space(68)}).spacing(12),
-        at(52, 304, 384, 264, fieldsList(m_fields)),
+        at(0, 304, 384, 264, fieldsList(m_fields)),
     }));
     modGUI_Uti::ConnectGridBars(mshAuto, nullptr, scrHoriz, nullptr);
     modGUI_Uti::ConnectGridBars(mshChkAuto, nullptr, nullptr, scrVert);
@@ -174,9 +174,10 @@ void frmAutoCont::showView(View view) {
     };
     const Item value = layers(
         {row({made("txtF"), made("cmdAutoincrement").width(44)}).spacing(2), made("cmdF").width(stretch)});
-    const Item panel = row({made("cmdLeft").width(44).height(stretch),
-                            column({row({made("lblFDesc"), made("lblV").width(48)}), value}).spacing(4),
-                            made("cmdRight").width(44).height(stretch)});
+    const Item panel =
+        column({row({made("lblFDesc"), made("lblV").width(48)}),
+                row({value, made("cmdLeft").width(44), made("cmdRight").width(44)}).spacing(4)})
+            .spacing(4);
     const Item current = inside(
         placed(txtDescAndComment(2), stretch),
         column({row({space(), placed(lblScheduled, 160).height(20), placed(txtScheduled, 128).height(30)})

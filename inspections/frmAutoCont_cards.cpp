@@ -41,6 +41,8 @@ void frmAutoCont::fillCard(int slot, int row) {
     const QString comment = task.task->Comment.trimmed();
     const QString due = modCommon::DateToShortText(VarnekUtiCommon::StampToDate(task.due()));
     TaskCard *card = txtDescAndComment(slot);
+    if (slot == 1 || slot == 3)
+        card->setVisible(m_view == CardView);
     card->setText(u"(%1/%2) "_s.arg(row).arg(m_tasks.size()) + name +
                   (name.isEmpty() || comment.isEmpty() ? QString() : u"\r\n"_s) + comment);
     card->setState(VarnekLan::TranslateText(u"AutoContSt_%1"_s.arg(task.control.Status)) +
@@ -61,7 +63,9 @@ void frmAutoCont::fillCard(int slot, int row) {
 
 void frmAutoCont::clearCard(int slot) {
     TaskCard *card = txtDescAndComment(slot);
-    card->setText({});
+    if (slot == 1 || slot == 3)
+        card->hide(); // there is no task before the first one, and none behind the last
+    card->setText(slot == 2 && m_tasks.isEmpty() ? mshAuto->emptyText() : QString());
     card->setState({});
     card->setTime({});
     card->setBackColor(modCommon::PresentColor(modCommon::GREY_DARK));

@@ -246,6 +246,7 @@ void frmAutoCont::emptyList() {
     m_tasks.clear();
     m_waiting.clear();
     mshAuto->clear();
+    mshAuto->setEmptyText(VarnekLan::TranslateText(u"PressSearch"_s));
     mshChkAuto->clear();
     showNoTask();
 }
@@ -283,6 +284,7 @@ void frmAutoCont::loadTasks() {
     }
     m_scheme = CurrentDevice().Theme;
     columns().show(m_tasks, mshAuto);
+    mshAuto->setEmptyText(VarnekLan::TranslateText(u"NoInspections"_s));
     m_tasks.resize(std::max(0, mshAuto->rows() - 1)); // those that the grid takes
     mshChkAuto->setRows(mshAuto->rows());
 }

@@ -67,16 +67,13 @@ void frmLog::describe() {
     constexpr double third = 184;
     const auto moment = [](ui::TextBox *&date, const char *dateName, ui::TextBox *&time,
                            const char *timeName) {
-        return row({text(date, dateName, 102).letters(11), text(time, timeName, 80).letters(11)}).spacing(2);
+        return row({text(date, dateName).letters(11), text(time, timeName, 80).letters(11)}).spacing(2);
     };
     const auto beside = [](Item control) { return column({space(), std::move(control)}); };
     const Item who = row({
-        field(label(lblPersonnel, "lblPersonnel").key(u"Addressee"_s), combo(cmbPersonnel, "cmbPersonnel"))
-            .width(third),
-        field(label(lblId_Mach, "lblId_Mach").key(u"Machine"_s), combo(cmbId_Mach, "cmbId_Mach"))
-            .width(third),
-        field(label(lblLevel, "lblLevel").key(u"lblEvent0"_s), combo(cmbLevel, "cmbLevel")).width(third),
-        beside(check(chkUnattended, "chkUnattended")),
+        field(label(lblPersonnel, "lblPersonnel").key(u"Addressee"_s), combo(cmbPersonnel, "cmbPersonnel")),
+        field(label(lblId_Mach, "lblId_Mach").key(u"Machine"_s), combo(cmbId_Mach, "cmbId_Mach")),
+        field(label(lblLevel, "lblLevel").key(u"lblEvent0"_s), combo(cmbLevel, "cmbLevel")),
         column({space(24), headerIcons(u"registrywin.html"_s)}).spacing(0).width(252),
     });
     const Item when = row({
@@ -84,8 +81,10 @@ void frmLog::describe() {
             .width(third),
         field(label(lblTo, "lblTo"), moment(txtEnd, "txtEnd", txtEndTime, "txtEndTime")).width(third),
         field(label(lblLocate, "lblLocate"), text(txtSearch, "txtSearch")).width(third),
-        beside(check(chkLasts, "chkLasts")),
-        beside(button(cmdSearch, "cmdSearch", IC_Search).height(44)).width(160),
+        column({check(chkUnattended, "chkUnattended").height(stretch),
+                check(chkLasts, "chkLasts").height(stretch)})
+            .spacing(0),
+        beside(button(cmdSearch, "cmdSearch", IC_Search).height(44)).width(136),
     });
 
     const Item message = column({
@@ -444,6 +443,7 @@ void frmLog::RefreshGrid() {
     {
         const ui::RedrawOff quiet(*mshLog);
         columns().show(m_messages, mshLog);
+        mshLog->setEmptyText(VarnekLan::TranslateText(u"NoMessages"_s));
         for (int row = 1; row <= m_messages.size(); ++row)
             colourRow(row);
         fitColumns(); // squares need room, too
@@ -470,8 +470,9 @@ void frmLog::colourRow(int row) {
         mshLog->setCellFont(row, LinkColumn, u"Wingdings"_s, 8);
     const bool waits = message.Viewed.isEmpty();
     mshLog->setCellMark(row, EventColumn, waits ? PresentColor(modCommon::YELLOW) : -1);
+    const int pale = ui::fromQColor(ui::paleOn(mshLog->forePaint(), mshLog->backPaint()));
     for (int column = 0; !waits && column < mshLog->cols(); ++column)
-        mshLog->setCellColors(row, column, -1, PresentColor(modCommon::GREY_MID));
+        mshLog->setCellColors(row, column, -1, pale);
 }
 
 void frmLog::fitColumns() {

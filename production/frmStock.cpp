@@ -86,7 +86,10 @@ void frmStock::connectControls() {
     });
     connect(grdStock, &ui::GridBase::scrolled, this, &frmStock::placeEditor);
     connect(grdStock, &ui::GridBase::extentChanged, this, &frmStock::placeEditor);
-    connect(this, &ui::Form::resized, this, &frmStock::placeEditor);
+    connect(this, &ui::Form::resized, this, [this] {
+        fitGrid();
+        placeEditor();
+    });
     connect(txtCell, &ui::TextBox::changed, this, &frmStock::typed);
     connect(txtCell, &ui::Widget::lostFocus, this, &frmStock::showAmount); // in place of a refused one
     // Nothing typed is lost: the figures only look otherwise.
@@ -220,12 +223,31 @@ void frmStock::BuildGrid() {
     m_lots.resize(std::min<qsizetype>(m_lots.size(), grdStock->rows()));
     for (int i = 0; i < m_lots.size(); ++i)
         showRow(i);
-    VarnekUti::AutoFitTitledGridColumns(grdStock, grtStock, {});
+    fitGrid();
     showTotals();
     if (row >= 0 && row < grdStock->rows())
         grdStock->setRow(row);
     if (txtCell->visible())
         ShowCellEditor(false);
+}
+
+// A finger hits each row, and the columns take the whole width.
+void frmStock::fitGrid() {
+    constexpr double finger = 44 / 16.;
+    grdStock->setDefaultRowHeight(int(finger * txtCell->em()));
+    VarnekUti::AutoFitTitledGridColumns(grdStock, grtStock, {});
+    int shown = 0, used = 0;
+    for (int column = 0; column < grdStock->cols(); ++column) {
+        shown += int(grdStock->colWidth(column) > 0);
+        used += grdStock->colWidth(column);
+    }
+    const int more = shown > 0 ? std::max(0, grdStock->width() - used) / shown : 0;
+    for (int column = 0; column < grdStock->cols(); ++column) {
+        if (const int width = grdStock->colWidth(column); width > 0) {
+            grdStock->setColWidth(column, width + more);
+            grtStock->setColWidth(column, width + more);
+        }
+    }
 }
 
 void frmStock::showRow(int row) {

@@ -37,6 +37,7 @@ private:
     void LoadStockRows();
     void BuildGrid();
     void refresh(bool withErp);
+    void fitGrid();
     void showRow(int row);
     void showTotals();
 

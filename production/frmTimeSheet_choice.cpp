@@ -24,11 +24,13 @@ void frmTimeSheet::chooseState(Action action, int filter) {
     };
     const Chooser chooser{
         .window = this, .take = take, .leave = [this, action](int) { return leaveChoice(action); }};
-    const bool hasChoices = the<frmSelect>().ChoicesBuildStatus(chooser, {.machine = StrId_Process,
-                                                                          .option = action,
-                                                                          .all = BolPTPFilter,
-                                                                          .allowConf = m_machine.AllowConf,
-                                                                          .filter = filter});
+    const bool hasChoices =
+        the<frmSelect>().ChoicesBuildStatus(chooser, {.machine = StrId_Process,
+                                                      .option = action,
+                                                      .all = BolPTPFilter,
+                                                      .allowConf = m_machine.AllowConf,
+                                                      .filter = filter,
+                                                      .explains = action == ChangeSelected});
     if (!hasChoices && action != FillEntry)
         BolEntryWasCancelled = true; // whoever waits for it
 }

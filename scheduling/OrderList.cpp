@@ -107,6 +107,7 @@ void OrderList::fill(const sche::GridRows &orders) {
     {
         const ui::RedrawOff quiet(*grdSchedule);
         grdSchedule->clear();
+        grdSchedule->setEmptyText(VarnekLan::TranslateText(u"NoOrders"_s));
         grdSchedule->addItems(texts); // all: planners have thousands
         fitColumns();
         grdSchedule->setLeftCol(firstColumn);

@@ -88,9 +88,9 @@ frmSchedule::frmSchedule() : Window(u"frmSchedule"_s) {
 Item frmSchedule::choices() {
     return row({
         field(label(lblLine, "lblLine"), combo(cmbLine, "cmbLine")),
-        field(label(lblMachine, "lblMachine"), combo(cmbMachine, "cmbMachine")).width(232),
-        field(label(lblStatus, "lblStatus"), combo(cmbStatus, "cmbStatus")).width(168),
-        column({space(24), button(cmdSearch, "cmdSearch", IC_Search)}).spacing(0).width(128),
+        field(label(lblMachine, "lblMachine"), combo(cmbMachine, "cmbMachine")),
+        field(label(lblStatus, "lblStatus"), combo(cmbStatus, "cmbStatus")).width(152),
+        column({space(24), button(cmdSearch, "cmdSearch", IC_Search)}).spacing(0).width(112),
         column({space(24), headerIcons(u"schedule.html"_s)}).spacing(0),
     });
 }
@@ -312,6 +312,7 @@ void frmSchedule::fillChoices() {
     cmbBaseline->setListIndex(0);
     VarnekUti::SetupGridColumns(mshScheIssues, u"0AL,10NL,25AL"_s,
                                 VarnekLan::TranslateText(u"mshScheIssues"_s));
+    mshScheIssues->setEmptyText(VarnekLan::TranslateText(u"NoScheIssues"_s));
     m_lines = modGUI_Uti::FillLinesCombo(cmbLine, false, true);
 }
 
@@ -348,6 +349,7 @@ bool frmSchedule::ShowIt(const Screens::PlanRequest &request) {
     m_driver.Initialize(this, g2aGantt1, g2aGantt2, true, m_unitScale);
     ShowView(request.asChart ? ChartView : OrdersView);
     if (request.order.isEmpty() && request.filter.isEmpty()) {
+        m_orders.grid()->setEmptyText(VarnekLan::TranslateText(u"PressSearch"_s));
         m_fields.ShowFieldsPanel(false);
         showPending();
         return false; // the planner chooses first, and then searches

@@ -162,7 +162,7 @@ void ComboBox::refreshLook() {
     if (m_typed) {
         QPalette colors = m_typed->palette();
         colors.setColor(QPalette::Base, Qt::transparent);
-        colors.setColor(QPalette::Text, inkFor(forePaint(), backPaint()));
+        colors.setColor(QPalette::Text, valueInk());
         m_typed->setPalette(colors);
     }
     update();
@@ -225,7 +225,7 @@ void ComboBox::paintEvent(QPaintEvent *) {
     const int margin = int(std::min(em() / 2, height() / 4.0));
     const QRect box(margin, 0, arrow.left() - margin, height());
     painter.setFont(font());
-    painter.setPen(ink);
+    painter.setPen(valueInk());
     painter.drawText(box, Qt::AlignVCenter | Qt::AlignLeft,
                      painter.fontMetrics().elidedText(text(), Qt::ElideRight, box.width()));
 }

@@ -56,6 +56,7 @@ void DrawGrid::paintEvent(QPaintEvent *event) {
     QPainter painter(this);
     painter.fillRect(event->rect(), backPaint());
     painter.drawPixmap(event->rect(), m_picture, event->rect());
+    paintEmptyText(painter);
     paintFrame(painter);
 }
 

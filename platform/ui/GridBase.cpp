@@ -574,6 +574,15 @@ void GridBase::paintRow(QPainter &painter, int row, int top) const {
     painter.fillRect(0, top + high - 1, width(), 1, toQColor(m_gridColor));
 }
 
+void GridBase::paintEmptyText(QPainter &painter) const {
+    if (rows() > m_firstRow || m_emptyText.isEmpty())
+        return;
+    const QColor face = palette().color(QPalette::Base);
+    painter.setFont(fonts::font(QStringLiteral("Tahoma"), em()));
+    painter.setPen(paleOn(contrastTo(face), face));
+    painter.drawText(rect().adjusted(0, headHeight(), 0, 0), Qt::AlignCenter | Qt::TextWordWrap, m_emptyText);
+}
+
 void GridBase::paintFrame(QPainter &painter) const {
     painter.setBrush(Qt::NoBrush);
     painter.setPen(hasFocus() ? QPen(accentOn(backPaint()), 2) : QPen(toQColor(m_gridColor), 1));
@@ -591,6 +600,7 @@ void GridBase::paintEvent(QPaintEvent *event) {
     if (y < height())
         painter.fillRect(0, y, width(), height() - y, palette().color(QPalette::Base));
     paintHead(painter);
+    paintEmptyText(painter);
     paintFrame(painter);
 }
 

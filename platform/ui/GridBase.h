@@ -85,6 +85,10 @@ public:
     bool redraw() const { return m_redraw; }
     void setRedraw(bool on);
 
+    // Stands in the middle while there is no row.
+    const QString &emptyText() const { return m_emptyText; }
+    void setEmptyText(const QString &text) { assign(m_emptyText, text); }
+
     int gridColor() const { return m_gridColor; }
     void setGridColor(int color) { assign(m_gridColor, color); }
 
@@ -139,6 +143,7 @@ protected:
     virtual bool isRowMarked(int row) const { return row == m_row; }
     virtual void paintHead(QPainter &) const {}
     void paintRow(QPainter &painter, int row, int top) const;
+    void paintEmptyText(QPainter &painter) const;
     // Around the grid; stronger while it has the keyboard.
     void paintFrame(QPainter &painter) const;
     void paintCellText(QPainter &painter, const QRect &box, const QString &text, Align alignment,
@@ -195,6 +200,7 @@ private:
     int m_left = 0;
     int m_defaultHeight = 0;
     int m_gridColor = 0xDCDCDC;
+    QString m_emptyText;
     int m_mouseRow = -1;
     int m_mouseCol = -1;
     WheelSteps m_wheel{rowsPerNotch};

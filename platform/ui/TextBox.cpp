@@ -324,7 +324,7 @@ void TextBox::refreshLook() {
     if (!inner)
         return;
     QPalette colors = inner->palette();
-    const QColor ink = inkFor(forePaint(), backPaint());
+    const QColor ink = valueInk();
     colors.setColor(QPalette::Base, m_line ? QColor(Qt::transparent) : backPaint());
     colors.setColor(QPalette::Text, ink);
     colors.setColor(QPalette::PlaceholderText, mix(forePaint(), backPaint(), 0.5));

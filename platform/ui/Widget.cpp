@@ -220,6 +220,10 @@ QColor Widget::inkFor(const QColor &color, const QColor &behind) const {
     return enabled() ? color : mix(color, behind, 0.38);
 }
 
+QColor Widget::valueInk() const {
+    return enabled() ? forePaint() : paleOn(forePaint(), backPaint());
+}
+
 void Widget::paintEntryFrame(QPainter &painter, bool focused) const {
     const QColor face = backPaint();
     painter.setRenderHint(QPainter::Antialiasing);

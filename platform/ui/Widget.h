@@ -203,6 +203,8 @@ protected:
     bool wasHeld() const { return m_wasHeld; }
     // The look of a control that does not answer; colours stay when only the form is disabled.
     QColor inkFor(const QColor &color, const QColor &behind) const;
+    // The same for values: people read them in locked entries, too.
+    QColor valueInk() const;
     // The rounded box of entries and lists; a thicker line in the accent colour shows the focus.
     void paintEntryFrame(QPainter &painter, bool focused) const;
 

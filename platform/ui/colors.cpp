@@ -5,6 +5,7 @@
 #include <QPalette>
 #include <QToolTip>
 #include <QWidget>
+#include <cmath>
 
 namespace ui {
 
@@ -100,6 +101,26 @@ QColor clearOn(const QColor &color, const QColor &face) {
 QColor readableOn(const QColor &color, const QColor &face) {
     constexpr double readable = 80;
     return std::abs(luminance(color) - luminance(face)) >= readable ? color : contrastTo(face);
+}
+
+static double brightness(const QColor &color) {
+    const auto linear = [](double part) {
+        return part <= 0.04045 ? part / 12.92 : std::pow((part + 0.055) / 1.055, 2.4);
+    };
+    return 0.2126 * linear(color.redF()) + 0.7152 * linear(color.greenF()) + 0.0722 * linear(color.blueF());
+}
+
+double contrastRatio(const QColor &first, const QColor &second) {
+    const auto [darker, lighter] = std::minmax({brightness(first), brightness(second)});
+    return (lighter + 0.05) / (darker + 0.05);
+}
+
+QColor paleOn(const QColor &color, const QColor &face) {
+    constexpr double readable = 4.5;
+    double weight = 0.4;
+    while (weight < 1 && contrastRatio(mix(color, face, weight), face) < readable)
+        weight += 0.05;
+    return mix(color, face, std::min(weight, 1.0));
 }
 
 QColor accentOn(const QColor &face) {

@@ -23,6 +23,7 @@ constexpr int DarkShadow = systemColor(0x15);
 // 0 (black) to 255 (white), as the eye weighs the three channels.
 double luminance(const QColor &color);
 // Black or white, whichever can be read on the colour.
+double contrastRatio(const QColor &first, const QColor &second); // 1 to 21
 QColor contrastTo(const QColor &background);
 // weight 1 gives the first colour, 0 the second.
 QColor mix(const QColor &first, const QColor &second, double weight);
@@ -52,6 +53,8 @@ QColor clearOn(const QColor &color, const QColor &face);
 QColor accentOn(const QColor &face);
 // The same for texts, which need more contrast: black or white where the colour can't be read.
 QColor readableOn(const QColor &color, const QColor &face);
+// As pale as a text may be that is less important, and still everybody can read.
+QColor paleOn(const QColor &color, const QColor &face);
 // Takes the new colours into use and repaints every window.
 void setLook(const Look &look);
 

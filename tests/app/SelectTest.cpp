@@ -80,6 +80,13 @@ TEST_F(SelectTest, LeadsThroughGroupsToAState) {
     pressChoice(u"Short stop (MICR)"_s);
     EXPECT_EQ(taken, QStringList(u"MICR 2 shown"_s));
 
+    // Who explains a stop says more than that nobody has.
+    for (const bool explains : {false, true}) {
+        select.ChoicesBuildStatus(chooser(), {.machine = u"IM03"_s, .explains = explains});
+        pressChoice(u"Failures"_s);
+        EXPECT_EQ(shown().contains(u"Not justified (FAI)"_s), !explains);
+    }
+
     // Only what leads to a choice is offered.
     select.ChoicesBuildStatus(chooser(), {.machine = u"IM03"_s, .filter = Tius::Failure});
     EXPECT_EQ(shown(), QStringList(u"Failures"_s));

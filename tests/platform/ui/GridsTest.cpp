@@ -234,6 +234,17 @@ TEST(FlexGrid, KeepsColoursWithTheirRow) {
     EXPECT_EQ(grid.cellBackColor(), grid.backColor());
 }
 
+TEST(FlexGrid, SaysSomethingOnlyWhileItIsEmpty) {
+    for (const int rows : {1, 2}) { // one has the titles
+        ui::FlexGrid grid;
+        grid.resize(200, 100);
+        grid.setRows(rows);
+        const QImage before = grid.grab().toImage();
+        grid.setEmptyText(u"No orders"_s);
+        EXPECT_EQ(grid.grab().toImage() != before, rows == 1);
+    }
+}
+
 TEST(ListGrid, TellsMovesOfTheUserOnly) {
     ui::ListGrid grid;
     grid.setCols(1);

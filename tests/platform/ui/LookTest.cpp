@@ -192,3 +192,14 @@ TEST(Look, ControlsByDayAndNight) {
         EXPECT_EQ(ui::fromQColor(form.grab().toImage().pixelColor(799, 499)), scheme.window);
     }
 }
+
+TEST(Look, PaleTextsCanBeRead) {
+    for (const auto &[ink, face] : {std::pair{QColor(Qt::black), QColor(Qt::white)},
+                                    {QColor(Qt::white), QColor(96, 96, 96)},
+                                    {QColor(Qt::white), QColor(24, 24, 24)},
+                                    {QColor(Qt::black), QColor(255, 160, 80)}}) {
+        const QColor pale = ui::paleOn(ink, face);
+        EXPECT_GE(ui::contrastRatio(pale, face), 4.5) << face.name().toStdString();
+        EXPECT_NE(pale, ink) << face.name().toStdString();
+    }
+}
