@@ -206,7 +206,7 @@ private:
     Inserted record(const ProductionRequest &request, const QStringList &quantities,
                     const std::function<bool(PreparedProduction &)> &complete, bool automatic = false);
     void showNewRows(const modScheOperations::ProductionEntry &entry);
-    bool isMeant(const QStringList &quantities) const; // or the person doesn't want to insert them
+    bool isMeant(const QStringList &quantities, bool hasTypedFields) const;
     void insertFromEntries();
     bool isGrouper(const QString &stamp) const;
     // Clocks the person in where that is needed. False: nothing may be recorded.

@@ -57,8 +57,8 @@ void frmTimeProduct::tellChanged(const QString &stamp) {
 }
 
 // A second press, or one after "Delete", is a slip as a rule.
-bool frmTimeProduct::isMeant(const QStringList &quantities) const {
-    const bool isRecorded = singleRow() > 0 && !m_entries.areTyped() && modFields::enteredAnswers().isEmpty();
+bool frmTimeProduct::isMeant(const QStringList &quantities, bool hasTypedFields) const {
+    const bool isRecorded = singleRow() > 0 && !hasTypedFields && !m_entries.areTyped();
     const bool isNothing = std::ranges::all_of(
         quantities, [](const QString &quantity) { return Regional::CSafeDbl(quantity) == 0; });
     return (!isRecorded || VarnekLan::ShowMessage(u"RecordSameAgain"_s) == VarnekLan::Yes) &&
@@ -67,17 +67,18 @@ bool frmTimeProduct::isMeant(const QStringList &quantities) const {
 
 void frmTimeProduct::insertFromEntries() {
     readRules();
-    const auto making = followMachineNow();
+    const QString shown = txtProductId->text();
+    const auto typed = m_fields.typedFor(shown); // they go with the record that they are shown for
+    const auto making = typed ? followMachineNow() : std::nullopt;
     CheckIn checkIn;
     if (!making || CheckEntryFields(false, true))
         return;
     const QStringList quantities = CollectBoxQuantities(false);
-    if (!isMeant(quantities) || !checkIn.ask(StrId_Process))
+    if (!isMeant(quantities, !typed->isEmpty()) || !checkIn.ask(StrId_Process))
         return;
     // More pieces like a chosen record are made now, unless the machine has gone on to something else.
     const bool isLate = making->hasLeft && chosenRow() > 0;
-    const auto typed = m_fields.typedFor(txtProductId->text());
-    if (!typed || (!isLate && !followShiftWithEntries()))
+    if (!isLate && !followShiftWithEntries())
         return;
     cmdInsert->setEnabled(false);
     const auto enableAgain = qScopeGuard([this] { cmdInsert->setEnabled(true); });
@@ -98,7 +99,7 @@ void frmTimeProduct::insertFromEntries() {
     const Inserted inserted = record({.stamp = isNow ? QString() : stamp,
                                       .orderId = txtPN->text(),
                                       .link = order.Id,
-                                      .fields = *typed,
+                                      .fields = txtProductId->text() == shown ? *typed : FieldAnswers(),
                                       .reference = order.Ref,
                                       .isGrouper = standsForOthers,
                                       .ignoresLink = true,
