@@ -54,6 +54,7 @@ public:
     bool ValidateFieldValue(bool *wasModified = nullptr);
     void ClearFieldsModified() { m_isModified = false; } // what was typed is forgotten
     void TakeOrForget();                                 // takes it if it is right, without a word if not
+    bool hasTyped() const;                               // something that is not in the record
     // For a new record of this owner, whose fields are shown. Nothing: it was refused and stays in the box.
     std::optional<FieldAnswers> typedFor(const QString &owner);
     // True: one is empty; it is shown, and the user told.

@@ -178,6 +178,10 @@ void FieldsPanel::TakeOrForget() {
         modFields::SetFieldValues(m_edited, former);
 }
 
+bool FieldsPanel::hasTyped() const {
+    return IsFieldsPanelVisible() && (m_isModified || !modFields::enteredAnswers().isEmpty());
+}
+
 std::optional<FieldAnswers> FieldsPanel::typedFor(const QString &owner) {
     if (!IsFieldsPanelVisible() || modFields::fieldOwner().DefOwnerKey != owner)
         return FieldAnswers();

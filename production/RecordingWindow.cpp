@@ -11,6 +11,7 @@
 #include "core/system/ProgramState.h"
 #include "core/system/ScopeGuard.h"
 #include "core/ui/FieldFormat.h"
+#include "core/ui/ShownTexts.h"
 #include "core/ui/Visited.h"
 #include "core/ui/checkedRows.h"
 #include "core/ui/formSize.h"
@@ -170,14 +171,18 @@ void RecordingWindow::finishLook(ui::FlexGrid *records, ui::FlexGrid *reasons) {
     connect(this, &ui::Widget::keyPressed, this, &RecordingWindow::keyDown);
     for (ui::Widget *opener :
          std::initializer_list<ui::Widget *>{cmdEdit, lblMachine, lblDateTime, m_thirdText})
-        connect(opener, &ui::Widget::clicked, this, [this] { chooseMachine(false); });
+        connect(opener, &ui::Widget::clicked, this, [this] {
+            if (mayDropTyped())
+                chooseMachine(false);
+        });
     for (const Page page : {ProductionPage, TimeSheetPage, ConsumptionPage}) {
         if (page != m_page)
             connect(pageButton(page), &TarskButton::clicked, this, [this, page] { showPage(page); });
     }
     connect(cmdClose, &TarskButton::clicked, this, [this] {
         const ui::WaitCursor wait(this);
-        goBack();
+        if (mayDropTyped())
+            goBack();
     });
     for (ui::FlexGrid *list : {m_records, m_reasons}) {
         if (!list)
@@ -306,8 +311,11 @@ QString RecordingWindow::endOfTime(const QString &time, const QString &start, co
 void RecordingWindow::showMoment(ui::TextBox *time, const QString &stamp) {
     const ScopedValue filling(BolFilling, true);
     const bool isNow = stamp.isEmpty();
+    const bool isSelected = time->selLength() > 0; // somebody is about to type over it
     time->setText(VarnekUtiCommon::StampToTimeText(isNow ? VarnekUtiCommon::GetNowStamp() : stamp));
-    m_entries.remember(time);
+    if (isSelected)
+        VarnekUti::SelectAllText(time);
+    ShownTexts::remember(time);
     m_nowBox = time;
     m_shownNow = time->text();
     m_clock->setEnabled(isNow);
@@ -317,12 +325,9 @@ void RecordingWindow::followClock() {
     const bool showsRecord = m_records->row() > 0; // which may have begun just now
     if (showsRecord || m_nowBox->text() != m_shownNow)
         return m_clock->setEnabled(false);
-    const bool isSelected = m_nowBox->selLength() > 0;
-    if (!visible() || (m_nowBox == activeControl() && !isSelected)) // somebody is about to type
-        return;
-    showMoment(m_nowBox);
-    if (isSelected)
-        VarnekUti::SelectAllText(m_nowBox);
+    const bool isTyping = m_nowBox == activeControl() && m_nowBox->selLength() == 0;
+    if (visible() && !isTyping)
+        showMoment(m_nowBox);
 }
 
 std::optional<QString> RecordingWindow::askDivision(const QString &start, const QString &end,
@@ -369,6 +374,8 @@ void RecordingWindow::chooseMachine(bool returnToMain) {
 }
 
 void RecordingWindow::showPage(Page page) {
+    if (!mayDropTyped())
+        return;
     const ui::WaitCursor wait(this);
     window(page)().ShowIt({.machine = StrId_Process,
                            .from = StrDateTime,
@@ -456,6 +463,8 @@ void RecordingWindow::emptyList() {
 
 // The next opening finds an empty list and must read it, whatever it asks for.
 void RecordingWindow::closeBoxPressed() {
+    if (!mayDropTyped())
+        return;
     emptyList();
     BolRefreshPending = true;
     modTooltips::HideTooltip();

@@ -14,7 +14,6 @@
 //     finishLook(mshRows);
 #pragma once
 #include "core/system/PlantChanges.h"
-#include "core/ui/ShownTexts.h"
 #include "core/ui/Window.h"
 #include "data/machine/Mach.h"
 #include "platform/ui/FlexGrid.h"
@@ -110,7 +109,6 @@ protected:
     void closeBoxPressed() override;
 
     Mach m_machine;
-    ShownTexts m_entries;           // of one record, or of something new
     bool m_showsStored = false;     // what the list then lacks is saved
     bool BolRefreshPending = false; // records were changed elsewhere
     bool m_tellsItself = false;     // of changes that its list has already

@@ -329,12 +329,12 @@ void frmIO::closeBoxPressed() {
 }
 
 void frmIO::accept() {
-    if (m_caller != ProductRelations || !EditMode || storeRelations())
+    if (mayDropTyped() && (m_caller != ProductRelations || !EditMode || storeRelations()))
         CloseWindow();
 }
 
 void frmIO::cancel() {
-    if (mayDropChanges())
+    if (hasTyped() ? mayDropTyped() : mayDropChanges())
         CloseWindow();
 }
 
@@ -474,6 +474,9 @@ void frmIO::changeUnit() {
     const double factor = weight * (equivalence == 0 ? 1 : equivalence);
     for (ui::TextBox *entry : {txtQT, txtTarget}) {
         const double value = Regional::CSafeDbl(entry->text());
+        const bool isTyped = ShownTexts::isTyped(entry);
         entry->setText(VarnekUtiCommon::FieldToText(chkKg->isTicked() ? value * factor : value / factor));
+        if (!isTyped)
+            ShownTexts::remember(entry);
     }
 }

@@ -26,6 +26,7 @@ public:
 
 protected:
     void closeBoxPressed() override;
+    bool hasTyped() const override { return Window::hasTyped() || m_fields.hasTyped(); }
 
 private:
     enum Caller { OtherWindow, ProductionRecord, OrderEditor, OrderViewer, ProductRelations };

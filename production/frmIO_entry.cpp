@@ -258,6 +258,7 @@ void frmIO::ClearEntry() {
     txtTarget->setText(u"0"_s);
     txtQT->setText(u"0"_s);
     txtRef->setText({});
+    m_entries.remember();
     m_fields.ShowFieldsPanel(false);
     for (ui::CheckBox *flag : {chkKg, chkConfirm, chkProduce})
         flag->setValue(ui::CheckClear);

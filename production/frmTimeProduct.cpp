@@ -127,8 +127,8 @@ void frmTimeProduct::connectControls() {
     command(cmdNextProduct, [this] { showOrders(true, m_hasChosen); });
     command(cmdPaused, [this] { SetPauseState(false); });
     command(cmdEditProd, [this] {
-        if (!m_isEditing && singleRow() > 0) // what was typed for something else, and left, is none of it
-            LoadRowIntoEntry(singleRow());
+        if (!m_isEditing)
+            showEntriesAnew();
         SetEditorMode(Toggle);
         followMachine();
     });
@@ -273,6 +273,16 @@ void frmTimeProduct::readSettings() {
     if (!m_calculation.GetRecord(m_machine.Id_Calc) && wasAnswered())
         VarnekLan::ShowMessage(u"NeedCalc"_s);
     setUpColumns();
+}
+
+// What was typed for something else, and left, is none of it.
+void frmTimeProduct::showEntriesAnew() {
+    if (singleRow() > 0)
+        return LoadRowIntoEntry(singleRow());
+    if (!selectedRecords().isEmpty())
+        return;
+    ClearQuantities();
+    showWhatIsMade();
 }
 
 // Nothing that was typed before, nor of another machine.

@@ -4,6 +4,7 @@
 #include "app/frmEnterNumber.h"
 #include "app/screens.h"
 #include "core/db/ScreenReader.h"
+#include "core/ui/ShownTexts.h"
 #include "fields/FieldsPanel.h"
 #include "platform/ui/CheckBox.h"
 #include "platform/ui/Shape.h"
@@ -74,6 +75,7 @@ protected:
     QString tableCode() const override { return QStringLiteral("TSPR"); }
     void reload() override;
     void emptyList() override;
+    bool hasTyped() const override { return RecordingWindow::hasTyped() || m_fields.hasTyped(); }
     void showEvent(QShowEvent *event) override;
     void rowPressed(int row, int col, int shift) override;
     bool selectRecord(const QString &id) override;
@@ -109,6 +111,7 @@ private:
     void describe();
     void connectControls();
     void showNews(bool otherMachine);
+    void showEntriesAnew();
     void showWhatIsMade();
     void readSettings();
     void readRules();
@@ -206,7 +209,7 @@ private:
     Inserted record(const ProductionRequest &request, const QStringList &quantities,
                     const std::function<bool(PreparedProduction &)> &complete, bool automatic = false);
     void showNewRows(const modScheOperations::ProductionEntry &entry);
-    bool isMeant(const QStringList &quantities, bool hasTypedFields) const;
+    bool isMeant(const QStringList &quantities) const; // or the person doesn't want to insert them
     void insertFromEntries();
     bool isGrouper(const QString &stamp) const;
     // Clocks the person in where that is needed. False: nothing may be recorded.
@@ -260,6 +263,7 @@ private:
     FieldsPanel m_fields{this};
 
     QList<ListedProduction> m_rows; // the records of the list
+    ShownTexts m_entries;
     Calcs m_calculation;            // of the machine's quantities
     QString StrLastProductId;
     QString StrLastOrder;

@@ -161,9 +161,9 @@ void frmTimeProduct::ClearQuantities() {
         m_isTimeTyped = false;
         lblTarget->setCaption(u"0"_s);
     }
-    for (const ui::TextBox *quantity : txtQ)
-        m_entries.remember(quantity);
-    m_entries.remember(txtTime);
+    for (ui::TextBox *quantity : txtQ)
+        ShownTexts::remember(quantity);
+    ShownTexts::remember(txtTime);
 }
 
 // force: boxes that the person may not change keep their values.

@@ -57,8 +57,8 @@ void frmTimeProduct::tellChanged(const QString &stamp) {
 }
 
 // A second press, or one after "Delete", is a slip as a rule.
-bool frmTimeProduct::isMeant(const QStringList &quantities, bool hasTypedFields) const {
-    const bool isRecorded = singleRow() > 0 && !hasTypedFields && !m_entries.areTyped();
+bool frmTimeProduct::isMeant(const QStringList &quantities) const {
+    const bool isRecorded = singleRow() > 0 && !hasTyped();
     const bool isNothing = std::ranges::all_of(
         quantities, [](const QString &quantity) { return Regional::CSafeDbl(quantity) == 0; });
     return (!isRecorded || VarnekLan::ShowMessage(u"RecordSameAgain"_s) == VarnekLan::Yes) &&
@@ -74,7 +74,7 @@ void frmTimeProduct::insertFromEntries() {
     if (!making || CheckEntryFields(false, true))
         return;
     const QStringList quantities = CollectBoxQuantities(false);
-    if (!isMeant(quantities, !typed->isEmpty()) || !checkIn.ask(StrId_Process))
+    if (!isMeant(quantities) || !checkIn.ask(StrId_Process))
         return;
     // More pieces like a chosen record are made now, unless the machine has gone on to something else.
     const bool isLate = making->hasLeft && chosenRow() > 0;

@@ -201,6 +201,8 @@ void frmTimeProduct::modifyOne(const ListedProduction &record, const QString &st
 
     const bool wasNewest = record.Id == listed(mshProducts->rows() - 1).Id;
     reload();
+    if (singleRow() > 0)
+        LoadRowIntoEntry(singleRow()); // as it was stored
     const bool isOtherProduct = after.Id_Prod != change.before.Id_Prod;
     if (change.prodType == modMain::GoodProduct && (isOtherProduct || fieldsChanged))
         propagate(after, standard, u"(2)"_s);

@@ -80,8 +80,8 @@ void frmTimeProduct::showMaking(const Making &making) {
     if (!marked.isEmpty())
         m_entries.keepTyped([this] { startAnew(); });
     const ScopedValue filling(BolFilling, true);
-    m_entries.show(txtProductId, making.product);
-    m_entries.show(txtPN, making.orderId);
+    ShownTexts::show(txtProductId, making.product);
+    ShownTexts::show(txtPN, making.orderId);
     StrLastOrder = txtPN->text();
     txtProductId_LostFocus();
 }

@@ -161,8 +161,7 @@ bool frmTimeSheet::ShowIt(const ShowRequest &request, CreateStatus create, int f
         LoadGrid({.selectFirstFAI = true});
     else
         CheckPendingFailures(false);
-    if (!m_chosen.record())
-        ResetEntryTimes();
+    showChosen();
     if (request.show)
         modGUI_Uti::SafeSetFocus(wantsEntries ? static_cast<ui::Widget *>(txtTimeUsageId) : cmdTUJust);
 

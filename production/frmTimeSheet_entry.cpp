@@ -5,6 +5,7 @@
 #include "core/common/unjustified.h"
 #include "core/lang/VarnekLan.h"
 #include "core/system/ProgramState.h"
+#include "core/ui/ShownTexts.h"
 #include "core/ui/colors.h"
 #include "core/ui/gridBars.h"
 #include "core/ui/grids.h"
@@ -86,6 +87,7 @@ void frmTimeSheet::showState() {
     if (const QString &state = m_chosen.record()->Id_TU; state != unjustified)
         txtTimeUsageId->setText(state);
     SelectTU(txtTimeUsageId->text(), Tius::All);
+    ShownTexts::remember(txtTimeUsageId);
 }
 
 // --- The times
@@ -120,6 +122,8 @@ void frmTimeSheet::ResetEntryTimes() {
     txtEndTime->setText({});
     const QString end = BolPeriodIsCurrent ? latestEnd() : QString();
     BolPeriodIsCurrent &&end.isEmpty() ? showMoment(txtStartTime) : txtStartTime->setText(end);
+    for (ui::TextBox *box : {txtTimeUsageId, txtStartTime, txtEndTime})
+        ShownTexts::remember(box);
 }
 
 // There a new period begins. Empty: the last one goes on.

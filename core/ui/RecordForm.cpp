@@ -3,6 +3,7 @@
 #include "core/common/modCommon.h"
 #include "core/lang/VarnekLan.h"
 #include "core/ui/FieldFormat.h"
+#include "core/ui/ShownTexts.h"
 #include "core/ui/gridBars.h"
 #include "core/ui/typedValues.h"
 #include "platform/regional.h"
@@ -43,6 +44,8 @@ void EntryList::setValue(qsizetype entry, const QVariant &value) const {
     FieldFormat::FormatDisable(true);
     ui::setByName(*m_entries[entry].control, QLatin1StringView(m_entries[entry].property), value);
     FieldFormat::FormatDisable(false);
+    if (auto *box = dynamic_cast<ui::TextBox *>(m_entries[entry].control))
+        ShownTexts::remember(box);
 }
 
 bool EntryList::holds(qsizetype entry, const QVariant &value) const {

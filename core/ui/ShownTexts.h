@@ -1,5 +1,5 @@
-// Text boxes in which a window shows a record by rules of its own, and what a person has typed there. Entries
-// that only show members of a record are a RecordForm.
+// What a window has put into its text boxes: something else there was typed by a person. Entries of a
+// RecordForm are remembered by themselves; others after the window has filled them:
 //
 //     m_shown.boxes = {txtProductId, txtTime};
 //     m_shown.remember();                   // they have just been filled
@@ -8,29 +8,28 @@
 #include "platform/ui/TextBox.h"
 
 #include <QHash>
-#include <algorithm>
 #include <functional>
 
 class ShownTexts {
 public:
     QList<ui::TextBox *> boxes;
 
-    void remember() {
-        for (const ui::TextBox *box : std::as_const(boxes))
-            remember(box);
-    }
-    void remember(const ui::TextBox *box) { m_shown[box] = box->text(); }
-    // Something else stands there than what the window has shown.
-    bool isTyped(const ui::TextBox *box) const { return box->text() != m_shown.value(box); }
-    bool areTyped() const {
-        return std::ranges::any_of(boxes, [this](const ui::TextBox *box) { return isTyped(box); });
+    static void remember(ui::TextBox *box) { box->setProperty(shown, box->text()); }
+    static bool isTyped(const ui::TextBox *box) {
+        const QVariant text = box->property(shown);
+        return text.isValid() && text.toString() != box->text();
     }
     // Where nobody has typed.
-    void show(ui::TextBox *box, const QString &text) {
+    static void show(ui::TextBox *box, const QString &text) {
         if (isTyped(box))
             return;
         box->setText(text);
         remember(box);
+    }
+
+    void remember() {
+        for (ui::TextBox *box : std::as_const(boxes))
+            remember(box);
     }
     // Whatever `fill` shows, what a person has typed stays.
     void keepTyped(const std::function<void()> &fill) {
@@ -47,14 +46,16 @@ public:
     }
     // Shows what others have changed; what a person has typed elsewhere stays.
     void follow(const std::function<void()> &showAgain) {
-        const QHash<const ui::TextBox *, QString> former = m_shown;
+        QHash<ui::TextBox *, QVariant> former;
+        for (ui::TextBox *box : std::as_const(boxes))
+            former[box] = box->property(shown);
         keepTyped(showAgain);
         for (ui::TextBox *box : std::as_const(boxes)) {
-            if (m_shown.value(box) != former.value(box))
-                box->setText(m_shown.value(box));
+            if (const QVariant now = box->property(shown); now != former[box])
+                box->setText(now.toString());
         }
     }
 
 private:
-    QHash<const ui::TextBox *, QString> m_shown;
+    static constexpr const char *shown = "shownText";
 };

@@ -1,6 +1,8 @@
 #include "core/ui/Window.h"
+
 #include "core/lang/VarnekLan.h"
 #include "core/system/ProgramState.h"
+#include "core/ui/ShownTexts.h"
 #include "core/ui/VarnekLan_forms.h"
 #include "core/ui/Visited.h"
 #include "core/ui/colors.h"
@@ -74,6 +76,16 @@ void Window::focusFirstEntry() {
             next->isEnabled())
             return next->setFocus();
     }
+}
+
+bool Window::hasTyped() const {
+    return std::ranges::any_of(findChildren<ui::TextBox *>(), [](const ui::TextBox *box) {
+        return box->visible() && ShownTexts::isTyped(box);
+    });
+}
+
+bool Window::mayDropTyped() const {
+    return !hasTyped() || VarnekLan::ShowMessage(u"6"_s) == VarnekLan::Yes;
 }
 
 void Window::arrange(layout::Item content, double margin) {

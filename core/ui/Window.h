@@ -64,6 +64,11 @@ protected:
     // The user pressed the close box. Windows stay loaded with their state.
     virtual void closeBoxPressed() { m_leadsBack ? goBack() : hide(); }
 
+    // Something stands in the entries that nobody has stored. Only those in sight count.
+    virtual bool hasTyped() const;
+    // Whoever leaves them is asked. False: he stays.
+    bool mayDropTyped() const;
+
     // When it appears with the focus nowhere.
     virtual void focusFirstEntry();
 
