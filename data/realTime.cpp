@@ -16,3 +16,11 @@ QString realTime::historyUntil() {
                      .value(0);
     return *stamp;
 }
+
+// Whole days go there. How far that has come, terminals may learn a minute late.
+QString realTime::startOfLiveRecords() {
+    const bool mayBeOld = program().options.RealTimeDays > 0;
+    const QString firstDay =
+        mayBeOld ? before(VarnekUtiCommon::GetNowStamp()).left(8) + u"000000"_s : QString();
+    return std::max(firstDay, historyUntil());
+}

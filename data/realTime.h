@@ -27,12 +27,13 @@ inline bool isHistory(const QString &stamp) {
            stamp < historyUntil();
 }
 
-// The tables of records since then, the older one first. Whole days go to history.
+// Records may be history up to then.
+QString startOfLiveRecords();
+
+// The tables of records since then, the older one first.
 inline QStringList tablesSince(const QString &table, const QString &stamp) {
-    const QString firstDay = before(VarnekUtiCommon::GetNowStamp()).left(8);
-    const bool mayBeOld = program().options.RealTimeDays > 0 && stamp.left(8) < firstDay;
-    return mayBeOld || stamp < historyUntil() ? QStringList{table + QStringLiteral("_h"), table}
-                                              : QStringList{table};
+    return stamp < startOfLiveRecords() ? QStringList{table + QStringLiteral("_h"), table}
+                                        : QStringList{table};
 }
 
 // Where a record is by now.

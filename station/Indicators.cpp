@@ -4,6 +4,7 @@
 #include "core/common/modCommon.h"
 #include "core/db/requireAnswer.h"
 #include "data/people/Shif.h"
+#include "data/realTime.h"
 #include "data/record/Peri.h"
 #include "data/record/Tstu.h"
 #include "platform/clock.h"
@@ -232,7 +233,7 @@ bool Indicators::compute(const Mach &machine, const Moment &moment) {
     if (m_countsConsumption && m_limitedTypes.contains(machine.Id)) {
         consumptionFigures::Sums consumed = formerlyConsumed(machine.Id, starts);
         const QString since =
-            std::max(VarnekUtiCommon::DateToStamp(earliest), machineFigures::startOfLiveRecords());
+            std::max(VarnekUtiCommon::DateToStamp(earliest), realTime::startOfLiveRecords());
         consumptionFigures::count(consumed, machine.Id, m_limitedTypes[machine.Id], stampsOf(starts), since,
                                   stamp);
         m_efficiencies[machine.Id] = consumptionFigures::efficiencies(consumed, starts.size());
@@ -291,7 +292,7 @@ const Indicators::History &Indicators::historyOf(const Mach &machine, const Mome
 
 const consumptionFigures::Sums &Indicators::formerlyConsumed(const QString &machine,
                                                              const QList<QDateTime> &starts) {
-    const QString live = machineFigures::startOfLiveRecords();
+    const QString live = realTime::startOfLiveRecords();
     const QStringList startStamps = stampsOf(starts), types = m_limitedTypes.value(machine);
     QVariantList basis{live, types};
     for (const QString &start : startStamps)

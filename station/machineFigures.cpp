@@ -13,6 +13,7 @@
 #include "data/machine/modTargetCommon.h"
 #include "data/people/Tspe.h"
 #include "data/people/clockRecords.h"
+#include "data/realTime.h"
 #include "platform/clock.h"
 #include "station/Settings.h"
 #include "station/database.h"
@@ -21,31 +22,24 @@ using namespace Qt::StringLiterals;
 
 namespace machineFigures {
 
-QString startOfLiveRecords() {
-    const int days = settings().number(u"RealTimeDays"_s);
-    return std::max(
-        VarnekUtiCommon::StampAfter(VarnekUtiCommon::GetNowStamp().left(8) + u"000000"_s, -86'400LL * days),
-        settings().text(u"HistoryUntil"_s));
-}
-
-// In the order of their time: some of a day may have gone to history before others.
-template <typename Row, typename Time>
-static QList<Row> merged(QList<Row> history, const QList<Row> &live, Time time) {
-    const qsizetype old = history.size();
-    history += live;
-    std::ranges::inplace_merge(history, history.begin() + old, {}, time);
-    return history;
+// Also from history, in the order of their time: some of a day may have gone there before others.
+template <typename Load, typename Time>
+static auto rowsSince(const QString &from, const QString &table, Time time, const Load &load) {
+    decltype(load(table)) rows;
+    for (const QString &part : realTime::tablesSince(table, from)) {
+        const qsizetype old = rows.size();
+        rows += load(part);
+        std::ranges::inplace_merge(rows, rows.begin() + old, {}, time);
+    }
+    return rows;
 }
 
 QList<Tstu> periods(const QString &machine, const QString &from, const QString &to) {
-    const auto load = [&](const QString &table) {
+    return rowsSince(from, u"TSTU"_s, &Tstu::StartTime, [&](const QString &table) {
         const QList<Tstu> found = Tstu::LoadPeriod(machine, from, to, table);
         requireAnswer();
         return found;
-    };
-    const bool mayBeHistory = from < startOfLiveRecords();
-    const QList<Tstu> history = mayBeHistory ? load(u"TSTU_h"_s) : QList<Tstu>();
-    return merged(history, load(u"TSTU"_s), &Tstu::StartTime);
+    });
 }
 
 // In this order of tables: the server would rather begin with each product's records of all machines.
@@ -54,7 +48,7 @@ static QList<Record> recordsOf(const QString &table, const QString &range) {
     const auto rows = database::query(
         u"SELECT STRAIGHT_JOIN RIGHT(r.MachDate,14),r.QT,r.Id_Prod,p.ProdType,r.PN,r.Id FROM %1 r "
         u"JOIN z9prod p ON "
-        "p.Id=r.Id_Prod WHERE %2"_s.arg(table, range));
+        "p.Id=r.Id_Prod WHERE %2"_s.arg(sqlTable(table), range));
     for (int row = 0; row < rows->rowCount(); ++row)
         found.append({VarnekUtiCommon::StampToDate(rows->text(row, 0)), rows->text(row, 1).toDouble(),
                       rows->text(row, 2), rows->text(row, 4).toUpper(), rows->text(row, 5),
@@ -69,10 +63,8 @@ static int secondsOfRecord() {
 QList<Record> records(const QString &machine, const QString &from, const QString &to) {
     const auto load = [&](const QString &since, const QString &until, const QString &which) {
         const QString range = machineRange(machine, since, until, u"r.MachDate"_s) + which;
-        QList<Record> found;
-        if (since < startOfLiveRecords())
-            found = recordsOf(u"z9tspr_h"_s, range);
-        return merged(found, recordsOf(u"z9tspr"_s, range), &Record::when);
+        return rowsSince(since, u"TSPR"_s, &Record::when,
+                         [&](const QString &table) { return recordsOf(table, range); });
     };
     const QString end = to.isEmpty() ? to : VarnekUtiCommon::StampAfter(to, secondsOfRecord());
     QList<Record> found = load(from, end, u" ORDER BY r.MachDate,r.Id"_s);
@@ -103,7 +95,7 @@ static Mtp2 standardAt(const QString &machine, const Record &record, const QStri
 
 // Seconds a piece of the machine's orders that have a cycle of their own.
 static QHash<QString, double> cyclesOf(const QString &machine, const QList<Record> &records,
-                                       bool withHistory) {
+                                       const QString &from) {
     QStringList orders;
     for (const Record &record : records) {
         if (!record.order.isEmpty() && (orders.isEmpty() || orders.last() != record.order))
@@ -113,7 +105,7 @@ static QHash<QString, double> cyclesOf(const QString &machine, const QList<Recor
     QHash<QString, double> cycles;
     if (orders.isEmpty())
         return cycles;
-    for (const QString &table : withHistory ? QStringList{u"Sche_h"_s, u"Sche"_s} : QStringList{u"Sche"_s}) {
+    for (const QString &table : realTime::tablesSince(u"Sche"_s, from)) {
         const auto rows = database::query(
             u"SELECT OrderId,CycleT/CycleQ FROM %1 WHERE %2 AND CycleT>0 AND CycleQ>0 AND OrderId IN (%3)"_s
                 .arg(sqlTable(table), machineRange(machine), sqlTextList(orders)));
@@ -137,13 +129,12 @@ static bool mayTellTime(const Calcs &formula, const FieldSet &fields) {
 
 // Who was on the machine when.
 static QList<Tspe> crews(const QString &machine, const QString &from, const QString &to) {
-    const auto load = [&](const QString &table) {
-        return clockRecords::ofPeriod<Tspe>(table, machine, from, VarnekUtiCommon::StampAfter(to, 1));
-    };
-    const QList<Tspe> history = from < startOfLiveRecords() ? load(u"TsPe_h"_s) : QList<Tspe>();
-    const QList<Tspe> all = merged(history, load(u"TsPe"_s), &Tspe::MachDate);
-    requireAnswer();
-    return all;
+    return rowsSince(from, u"TsPe"_s, &Tspe::MachDate, [&](const QString &table) {
+        const QList<Tspe> found =
+            clockRecords::ofPeriod<Tspe>(table, machine, from, VarnekUtiCommon::StampAfter(to, 1));
+        requireAnswer();
+        return found;
+    });
 }
 
 // By the formula of the standard: it goes before the order's cycle where the fields of the record have one.
@@ -161,7 +152,8 @@ static void calculate(const Mach &machine, const Mtp2 &standard, const QList<Rec
     QStringList ids;
     for (const Record *record : records)
         ids << record->id;
-    const bool mayBeHistory = VarnekUtiCommon::DateToStamp(records.first()->when) < startOfLiveRecords();
+    const bool mayBeHistory =
+        VarnekUtiCommon::DateToStamp(records.first()->when) < realTime::startOfLiveRecords();
     const auto live = modFields::ReadFieldValuesOf(ids, definitions, u"ProF"_s, u"PrFi"_s);
     const auto old =
         modFields::ReadFieldValuesOf(mayBeHistory ? ids : QStringList(), definitions, u"ProF"_s, u"PrFi_h"_s);
@@ -206,7 +198,7 @@ static QString productionBefore(const QString &machine, const QString &moment) {
 QList<Record> records(const Mach &machine, const QList<Tstu> &periods, const QHash<QString, int> &types,
                       const QString &from, const QString &to) {
     QList<Record> found = records(machine.Id, from, to);
-    const QHash<QString, double> cycles = cyclesOf(machine.Id, found, from < startOfLiveRecords());
+    const QHash<QString, double> cycles = cyclesOf(machine.Id, found, from);
     const auto isProduction = [&](const Tstu &period) {
         return types.value(period.Id_TU, Tius::Failure) == Tius::Production;
     };

@@ -74,8 +74,6 @@ QList<Record> records(const Mach &machine, const QList<Tstu> &periods, const QHa
                       const QString &from, const QString &to = {});
 // Adds what is expected of each product on the machine.
 void expect(const Mach &machine, QList<Record> &records);
-// Before that moment nothing changes any more, but for rare corrections. Records may be history up to then.
-QString startOfLiveRecords();
 
 struct Standard {
     explicit Standard(const Mach &machine); // of the present product
