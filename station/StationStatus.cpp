@@ -27,9 +27,12 @@ void StationStatus::begin() {
     m_program.begin();
 }
 
+// What the terminal has told of itself stays until another one gets the port.
 void StationStatus::connectionChanged(const QString &terminal, int port, bool isConnected) {
-    edb().execute(u"REPLACE INTO z9stat (Type,Name,ParamsUni,Host,PID,Id_Devi,Port,Conn,Alive) VALUES "
-                  "('Port',?,?,?,?,?,?,?,?)"_s,
+    edb().execute(u"DELETE FROM z9stat WHERE Name=? AND Port=? AND Id_Devi<>?"_s,
+                  {QString(portName), port, terminal});
+    edb().execute(u"INSERT INTO z9stat (Type,Name,ParamsUni,Host,PID,Id_Devi,Port,Conn,Alive) VALUES "
+                  "('Port',?,?,?,?,?,?,?,?) ON DUPLICATE KEY UPDATE Conn=VALUES(Conn),Alive=VALUES(Alive)"_s,
                   {QString(portName), QString::number(port), ProgramRow::host(),
                    QCoreApplication::applicationPid(), terminal, port, int(isConnected),
                    VarnekUtiCommon::GetNowStamp()});

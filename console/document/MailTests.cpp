@@ -33,7 +33,11 @@ static int portOf(const QString &stored) {
     return stored.trimmed().isEmpty() ? 25 : settings::wholeNumber(stored);
 }
 
-static void send(const mail::Account &account, mail::Message message, const QString &text) {
+static void send(const mail::Account &account, mail::Message message, const QString &text,
+                 const char *senderEntry) {
+    if (message.from.address.isEmpty())
+        return ReportEmailFailure(
+            u"The sender has no address. Please enter \"%1\"."_s.arg(QLatin1StringView(senderEntry)));
     message.replyTo = message.from.address;
     message.subject = message.text = text;
     const QString failure = mail::send(account, message);
@@ -92,7 +96,7 @@ void MailTests::SendNotificationTestEmail(const QString &text, const QString &re
          {.from = addressOf(value("NotEmailFrom"), value("NotEmailFromName")),
           .to = recipientsIn(recipient),
           .copy = recipientsIn(value("NotEmailCc"), value("NotEmailCcName"))},
-         text);
+         text, "Sender Email");
 }
 
 void MailTests::SendSupervisorTestEmail(const QString &text) {
@@ -112,7 +116,7 @@ void MailTests::SendSupervisorTestEmail(const QString &text) {
          {.from = addressOf(value("From"), value("FromName")),
           .to = recipientsIn(value("To"), value("ToName")),
           .copy = recipientsIn(value("Cc"), value("CcName"))},
-         text);
+         text, "Email");
 }
 
 } // namespace console

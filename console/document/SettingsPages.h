@@ -65,6 +65,7 @@ private:
     frmDocument &m_document;
     bool m_isLoaded = false; // a load has come to its end
     bool m_isLoading = false;
+    bool m_hasWritten = false;    // with the last "Apply"
     bool m_hasSupervisor = false; // these two could be read
     bool m_hasWebServer = false;
     Rows m_stored;                 // as last read or written

@@ -42,10 +42,13 @@ bool SettingsPages::SaveSettings() {
         !ValidateSettings())
         return false;
     return m_document.perform([this] {
+        m_hasWritten = false;
         try {
             save();
         } catch (const RunTimeError &error) {
-            m_document.SetStatusText(u"Not everything is saved: "_s + QString::fromUtf8(error.what()));
+            m_document.SetStatusText(
+                (m_hasWritten ? u"Not everything is saved: "_s : u"Nothing was saved: "_s) +
+                QString::fromUtf8(error.what()));
         }
     }) && !m_document.isChanged();
 }
@@ -138,8 +141,10 @@ static qint64 writeRows(const settings::Values &rows) {
 QStringList SettingsPages::write(const settings::Values &rows) {
     QStringList refused;
     for (const auto &row : rows) {
-        if (writeRows({row}) >= 0)
+        if (writeRows({row}) >= 0) {
+            m_hasWritten = true;
             continue;
+        }
         if (!edb().canWrite())
             throw RunTimeError(edb().writeError().number, edb().writeError().text);
         refused << row.first;
@@ -207,6 +212,7 @@ void SettingsPages::save() {
         isWritten = shared.isEmpty() || writeRows(shared) >= 0;
         if (change && isWritten)
             change->commit();
+        m_hasWritten = isWritten && !shared.isEmpty();
     }
     const QStringList refused = (isWritten ? QStringList() : write(shared)) + writeOfServer(ofServer);
     for (const auto &[key, value] : rows) {

@@ -80,7 +80,10 @@ void frmDocument::connectControls() {
                     return;
                 m_reader.cancel();
                 m_isUnanswered = true;
-                m_refreshError = u"The database does not answer: what is shown may be old."_s;
+                m_refreshError = m_reader.isRefused()
+                                     ? u"The database does not accept this user and password any more. "
+                                       "Please log in again."_s
+                                     : u"The database does not answer: what is shown may be old."_s;
                 SetStatusText(m_refreshError);
             },
             Qt::QueuedConnection);

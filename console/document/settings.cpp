@@ -29,7 +29,9 @@ const std::vector<Page> &pages() {
              text("txtPortBase", "Base port number:", "PortBase", "1001")
                  .as(Trimmed)
                  .wide(90)
-                 .tip("Generated. It can only be changed in the column SrvPort of the table comp."),
+                 .tip("Terminals on line follow when it is changed. One that works off line has to be "
+                      "started on "
+                      "line once."),
              text("txtDivMin", "Divide data in periods of", "DivMin", "480").unit("min.").wide(90),
              {note("lblUpdWhen", "Update when more than").wide(152),
               text("txtUpdWhen", "", "UpdWhen", "1").unit("days disconnected.").wide(36)},

@@ -185,7 +185,9 @@ void EDB::giveUp() {
 bool EDB::reconnect() {
     if (m_onlyReads) {
         m_read = connectTo(databaseTarget(m_server, m_port, m_companyId));
+        constexpr int accessDenied = 1045;
         m_online = m_read->isOpen();
+        m_isRefused = m_read->lastError().native == accessDenied;
         if (!m_online)
             m_read.reset();
         return m_online;

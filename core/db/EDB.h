@@ -57,6 +57,7 @@ public:
     // For whoever reads beside the windows: one connection, which stays until another server is asked for.
     // False when there is none.
     bool ConnectToRead(const QString &server, int port, const QString &companyId);
+    bool isRefused() const { return m_isRefused; } // that server answers, but doesn't accept the account
     // For who is about to leave a main server that does not answer: one that only restarts is back in some
     // seconds, and changing servers splits the plant's data. Waits a second and tells the user. False: it was
     // long enough.
@@ -243,6 +244,7 @@ private:
     std::function<void()> m_tellSilence;
     bool m_online = false;
     bool m_onlyReads = false;
+    bool m_isRefused = false;
     bool m_hasUnanswered = false;
     bool m_onlyOffline = false;
     bool m_ignoreHistory = false;

@@ -106,11 +106,12 @@ private:
         const bool answered = read(question);
         QMetaObject::invokeMethod(
             QCoreApplication::instance(),
-            [asker = question.asker, number = question.number, answered, told = sides::takeTold()] {
+            [asker = question.asker, number = question.number, answered,
+             isRefused = !answered && edb().isRefused(), told = sides::takeTold()] {
                 for (const auto &action : told)
                     action();
                 if (asker)
-                    asker->take(number, answered);
+                    asker->take(number, answered, isRefused);
             },
             Qt::QueuedConnection);
     }
@@ -171,9 +172,10 @@ void ScreenReader::send() {
     ReaderThread::instance().add({this, m_number, sides::copies(), m_question.read});
 }
 
-void ScreenReader::take(quint64 number, bool answered) {
+void ScreenReader::take(quint64 number, bool answered, bool isRefused) {
     if (number != m_number || !m_isAsking)
         return;
+    m_isRefused = isRefused;
     if (!answered) {
         showAge();
         m_again.start(againMs);

@@ -29,7 +29,8 @@ public:
               [result, show = std::move(show)] { show(std::as_const(**result)); });
     }
     bool isAsking() const { return m_isAsking; }
-    void cancel(); // what was asked is not needed any more
+    bool isRefused() const { return m_isRefused; } // the server doesn't accept the account any more
+    void cancel();                                 // what was asked is not needed any more
 
     // Drops what waits, and waits for what is being read: between two tests, and at the end of the program,
     // which does it by itself.
@@ -48,13 +49,14 @@ private:
     };
     void begin(std::function<void()> read, std::function<void()> show);
     void send();
-    void take(quint64 number, bool answered);
+    void take(quint64 number, bool answered, bool isRefused = false);
     void showAge();
 
     Question m_question;
     quint64 m_number = 0; // of the latest question; older answers are dropped
     bool m_isAsking = false;
     bool m_isOld = false;
+    bool m_isRefused = false;
     QDateTime m_answeredAt;
     QTimer m_again;
     QTimer m_patience;

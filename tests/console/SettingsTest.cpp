@@ -363,8 +363,7 @@ TEST_F(SettingsPagesTest, AReferenceOfTheErpSystemMustExist) {
     EXPECT_TRUE(status(document).contains("Result P1 could not be looked up"_L1))
         << status(document).toStdString();
     EXPECT_FALSE(save(document));
-    EXPECT_TRUE(status(document).startsWith("Not everything is saved: "_L1))
-        << status(document).toStdString();
+    EXPECT_TRUE(status(document).startsWith("Nothing was saved: "_L1)) << status(document).toStdString();
     document.settingsPages().LoadCentralSettings();
     EXPECT_TRUE(reference.enabled()) << "what was read before still holds";
     ownServer().start();

@@ -832,10 +832,11 @@ TEST_F(CentralStationTest, ConfirmsNoPressThatCannotBeStored) {
     EXPECT_EQ(database().run(u"SELECT Text FROM z9logs WHERE Proc='P' ORDER BY Id"_s), u"stored\nkept\n"_s);
 }
 
-TEST_F(CentralStationTest, EndsWhenItIsAskedTo) {
+TEST_F(CentralStationTest, EndsWhenItIsAskedToAndKnowsWhoWasThere) {
     const TerminalWire terminal(station->port(), u"T01"_s);
+    database().run(u"UPDATE z9stat SET Status='202407' WHERE Id_Devi='T01'"_s);
     EXPECT_TRUE(station->end());
-    EXPECT_EQ(database().run(u"SELECT Conn FROM z9stat WHERE Id_Devi='T01'"_s), u"0\n"_s);
+    EXPECT_EQ(database().run(u"SELECT Conn,Status FROM z9stat WHERE Id_Devi='T01'"_s), u"0\t202407\n"_s);
 }
 
 // T02 has stopped in the middle of a change of M1.

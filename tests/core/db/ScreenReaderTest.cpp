@@ -3,6 +3,7 @@
 #include "core/db/EDB.h"
 #include "core/localstore/VarnecPDB.h"
 #include "core/system/RunTimeError.h"
+#include "core/system/ScopeGuard.h"
 #include "platform/clock.h"
 #include "tests/support/ScratchDatabase.h"
 #include "tests/support/Texts.h"
@@ -62,9 +63,18 @@ TEST_F(ScreenReaderTest, TellsTheAgeOfWhatCanNotBeReadAgain) {
     ask(u"A"_s);
     ASSERT_TRUE(waitUntil([&] { return ages.size() == 1; }));
     EXPECT_TRUE(ages[0].startsWith(u"Not updated since "_s)) << ages[0].toStdString();
+    EXPECT_FALSE(m_reader.isRefused());
     server.start();
     ASSERT_TRUE(waitUntil([&] { return m_shown.size() == 2; })) << "nobody has to ask again";
     EXPECT_EQ(ages.value(1, u"none"_s), QString());
+
+    const ScopedValue changed(program().account.password, u"former"_s);
+    server.stop();
+    server.start();
+    VarnecPDB::ForgetLookups(u"TiUs"_s);
+    ask(u"A"_s);
+    ASSERT_TRUE(waitUntil([&] { return ages.size() == 3; }));
+    EXPECT_TRUE(m_reader.isRefused());
 }
 
 TEST_F(ScreenReaderTest, ASilentServerHoldsNobodyUpForLong) {
