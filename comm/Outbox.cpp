@@ -1,6 +1,7 @@
 #include "comm/Outbox.h"
 
 #include "comm/VarnekCom.h"
+#include "core/common/Change.h"
 #include "core/common/VarnekUtiCommon.h"
 #include "core/common/modCommon.h"
 #include "core/db/EDB.h"
@@ -53,12 +54,12 @@ std::optional<bool> isLastRowThere(const QString &packet) {
     const auto part = VarnekCom::ReadPacketMessages(packet, all, all);
     if (!part || !edb().canWrite())
         return {};
-    const QStringList change = part->messages.split(u'~').value(3 * part->count - 1).split(u'\t');
-    const QString table = sqlTable(change[0]);
+    const Change change(part->messages.split(u'~').value(3 * part->count - 1));
+    const QString table = sqlTable(change.table);
     odbc::Connection &connection = *edb().ConWrite();
     if (connection.columns(table).empty())
         return {};
-    const QString key = modCommon::KeyCondition(connection, table, change.value(2));
+    const QString key = modCommon::KeyCondition(connection, table, change.values);
     return edb().hasCommitted({.addedRow = table + u" WHERE "_s + key});
 }
 

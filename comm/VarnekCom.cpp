@@ -6,6 +6,7 @@
 #include "comm/changeWriter.h"
 #include "comm/longestText.h"
 #include "comm/waitingChanges.h"
+#include "core/common/Change.h"
 #include "core/common/VarnekUtiCommon.h"
 #include "core/db/runInTransaction.h"
 #include "core/lang/VarnekLan.h"
@@ -85,17 +86,17 @@ bool afterTransaction(const std::function<bool()> &action) {
 // Is there nothing to do but one statement? Then one question to the server is enough, where a transaction
 // takes four.
 bool isOneStatement(const Message &message) {
-    return !message.content.startsWith(u'[') && message.change.section(u'\t', 1, 1) != u'X' &&
+    return !message.content.startsWith(u'[') && Change(message.change).operation != u'X' &&
            edb().canWrite() && Outbox::instance().settle();
 }
 
 // Does the change insert one row with a key of its own? Then it can be made again after a lost answer, and
 // the row tells later whether it was made.
 bool provesItself(const Message &message) {
-    const QStringList change = message.change.split(u'\t');
-    if (change[1] != u'I' || change[2].startsWith(u'|'))
+    const Change change(message.change);
+    if (change.operation != u'I' || change.values.startsWith(u'|'))
         return false;
-    const auto &columns = edb().ConWrite()->columns(sqlTable(change[0]));
+    const auto &columns = edb().ConWrite()->columns(sqlTable(change.table));
     return std::any_of(columns.begin(), columns.end(), [](const auto &column) { return column.key; });
 }
 
@@ -335,10 +336,10 @@ void followHandover(const Message &message) {
 
 // Records that are handed over count from the end on; other changes count now, and then as well.
 VarnecPDB::ApplyResult applyReceived(const Message &message, QString *error) {
-    const QStringList change = message.change.split(u'\t');
+    const Change change(message.change);
     const bool isHandedOver = message.content == "[SM]"_L1;
-    if (program().device.KI && (isHandedOver || incomingCopies::has(change[0]))) {
-        const incomingCopies::Target target(change[0], change.value(1) == u'X');
+    if (program().device.KI && (isHandedOver || incomingCopies::has(change.table))) {
+        const incomingCopies::Target target(change.table, change.operation == u'X');
         const VarnecPDB::ApplyResult result = VarnecPDB::ApplyChange(message.change, false, error);
         if (isHandedOver)
             return result;

@@ -19,7 +19,7 @@ struct Delivered {
 
 constexpr auto tableMark = "[SM]|"_L1;
 TableRows rowsOf(const QString &content, const QString &change) {
-    return {change.section(u'\t', 0, 0), content.section(u'|', 1, 1), content.section(u'|', 2, 2)};
+    return {Change(change).table, content.section(u'|', 1, 1), content.section(u'|', 2, 2)};
 }
 
 // By terminal, in the order of delivery.
@@ -181,7 +181,7 @@ void TerminalQueue::readPortion() {
 // it: once more they could hit a row that has got a former id since. Those of records may be about one that
 // has left the period and needs its row for them: gives their ids.
 QStringList TerminalQueue::meetWaiting() {
-    const QString table = m_lastChanges.first().section(u'\t', 0, 0), begin = table + u'\t';
+    const QString table = Change(m_lastChanges.first()).table, begin = table + u'\t';
     const auto waiting = database::query(u"SELECT Id,DbOper FROM z9sybu WHERE `To`=? AND Id>? AND "
                                          "LEFT(DbOper,?)=? AND LEFT(Content,4)<>'[SM]'"_s,
                                          {m_terminal, m_table->row, begin.size(), begin});

@@ -1,4 +1,5 @@
 #include "core/common/ChangeRecord.h"
+#include "core/common/Change.h"
 #include <gtest/gtest.h>
 
 using namespace Qt::StringLiterals;
@@ -23,4 +24,14 @@ TEST(ChangeRecord, RefusesSeparatorsInKeysAndMissingConditions) {
     EXPECT_FALSE(ChangeRecord::remove(u"Mach"_s).isValid());
     EXPECT_TRUE(ChangeRecord::remove(u"Mach"_s).text().isEmpty());
     EXPECT_EQ(ChangeRecord::remove(u"Mach"_s).wholeTable().text(), u"Mach\tDO\t\t"_s);
+}
+
+TEST(ChangeRecord, TellsWhichRowIsMeant) {
+    const auto update = ChangeRecord::update(u"Regi"_s).set(u"Viewed"_s, u"a=b"_s);
+    const auto idIn = [](const ChangeRecord &change) { return Change(change.text()).id(); };
+    EXPECT_EQ(idIn(ChangeRecord(update).where(u"Viewed"_s, QString()).where(u"Id"_s, u"R1"_s)), u"R1"_s);
+    EXPECT_EQ(idIn(ChangeRecord(update).where(u"Id2"_s, u"R1"_s)), QString()) << "there may be several";
+    EXPECT_EQ(idIn(ChangeRecord::insert(u"Regi"_s).key(u"R1"_s).value(1)), u"R1"_s);
+    EXPECT_EQ(Change(ChangeRecord(update).where(u"Id"_s, u"R1"_s).text()).assigned(u"Viewed"_s), u"a=b"_s);
+    EXPECT_FALSE(Change(u"Upd Regi"_s).isInsertion());
 }
