@@ -269,13 +269,12 @@ frmTimeProduct::Inserted frmTimeProduct::insertQuantity(bool asksForFields, bool
     if (m_isTimeTyped && BytProdType == modMain::GoodProduct &&
         program().options.RequireProductChangeBeforeInsert && !takeGoodProduct()) // it was another one then
         return {};
-    const bool isNow = BolCurrentPeriod && !m_isTimeTyped && chosenRow() < 1;
-    const QString given = m_ready && !m_ready->stamp.isEmpty() ? m_ready->stamp
-                          : isNow                              ? QString()
-                                                               : GetRecordDateTime();
-    const QString stamp = isNow ? modMain::PresentStamp(StrId_Process) : given;
-    ProductionRequest request{.stamp = given,
-                              .isGrouper = isGrouper(stamp),
+    const QString ready = m_ready ? m_ready->stamp : QString();
+    const bool isNow = ready.isEmpty() && BolCurrentPeriod && !m_isTimeTyped && chosenRow() < 1;
+    const QString stamp = !ready.isEmpty() ? ready
+                          : isNow          ? modMain::PresentStamp(StrId_Process)
+                                           : GetRecordDateTime();
+    ProductionRequest request{.isGrouper = isGrouper(stamp),
                               .ignoresLink = true,
                               .asksForFields = asksForFields,
                               .keepsOrder = m_ready && !m_ready->orderId.isEmpty()};
@@ -295,6 +294,8 @@ frmTimeProduct::Inserted frmTimeProduct::insertQuantity(bool asksForFields, bool
     }
     if (!askQuantities(automatic, order))
         return {};
+    if (!isNow || !isCurrentPeriod()) // a shift keeps what is typed while it ends
+        request.stamp = stamp;
     const bool isReported = !m_ready.has_value(); // else it was, with what was counted for the order
     // Also in an entry that the person may not change: it has what was asked for, or was counted.
     return record(

@@ -195,3 +195,32 @@ TEST_F(MomentTest, PiecesHaveTheirOrderAlsoInAnHourThatComesTwice) {
     recordGood(u"5"_s);
     EXPECT_EQ(own(), u"BOX150\tNEXT-1\t5"_s) << told.join(u'|').toStdString();
 }
+
+// Somebody counts them while the shift ends.
+TEST_F(MomentTest, PiecesAreOfTheShiftInWhichTheyWereAskedFor) {
+    const QString last = StampAfter(window.StrDateTimeLimit, -10);
+    clockwork::freezeAt(VarnekUtiCommon::StampToDate(last));
+    const auto counting = hand::onceOpen(u"frmEnterNumber"_s, [&] {
+        clockwork::step(20'000);
+        willType({u"5"_s});
+    });
+    press(u"cmdIns1Prod"_s);
+    EXPECT_EQ(rows(u"SELECT MachDate,QT FROM z9tspr WHERE Id_Author='SHORVAT'"_s), u"PK01%1\t5"_s.arg(last))
+        << told.join(u'|').toStdString();
+}
+
+TEST_F(MomentTest, NothingIsAddedToAFormerShift) {
+    const QString before = StampAfter(window.StrDateTime, -600);
+    rows(u"DELETE FROM z9tspr WHERE MachDate LIKE 'PK01%'; INSERT INTO z9tspr (Id,MachDate,Id_Prod,PN,QT) "
+         u"VALUES "
+         "('X1','PK01%1','BOX100','%2',9)"_s.arg(before, orderId));
+    ASSERT_TRUE(window.ShowIt({.machine = u"PK01"_s, .refresh = true}));
+    startNext();
+    press(u"cmdEditProd"_s);
+    hand::click(grid(), grid().cellRect(1, 1).center());
+    enter(u"txtQ"_s, u"3"_s, 0);
+    press(u"cmdInsert"_s);
+    EXPECT_EQ(own(), QString());
+    EXPECT_TRUE(!told.isEmpty() && told.last().contains(u"must be between"_s))
+        << told.join(u'|').toStdString();
+}

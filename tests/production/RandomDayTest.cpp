@@ -60,7 +60,7 @@ public:
             constexpr int longestBreak = 30 * 60;
             clockwork::step((1 + below(below(4) == 0 ? 2 * longestBreak : 200)) * 1000);
             if (m_station == Station::AtWork)
-                LiveRows().derive(Mach::LoadWithStates({machine}), LiveRows::WithSignals);
+                LiveRows().derive(Mach::LoadWithStates({machine}));
             const QString before = present();
             all << before + take(below(4)) + u": "_s + recorded();
         }
