@@ -355,8 +355,7 @@ void frmScheduleEdit::showRights() {
             button->setEnabled(false);
     } else {
         txtQT->setEnabled(chkUpdQT->isTicked());
-        const bool isRunning = m_mode == Change && m_order.Status == Scst::Working;
-        cmbStatus->setEnabled(m_maySetStatus ? !isRunning : isNewOrder());
+        cmbStatus->setEnabled(mayChangeStatus());
         txtDueDateDate->setEnabled(!chkDueDateCalc->isTicked());
         txtDueDateTime->setEnabled(!chkDueDateCalc->isTicked());
     }

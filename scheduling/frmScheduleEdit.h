@@ -73,6 +73,7 @@ private:
     void fillFrom(const sche &order);
     void ClearForNew();
     void showRights();
+    bool mayChangeStatus() const;
     void FillStatusCombo();
     void FillRouteCombo();
     void selectRoute();

@@ -226,11 +226,16 @@ void frmScheduleEdit::chooseUnit() {
     VarnecPDB::PdbSetValue(u"Opti"_s, u"SchedullingTimeUnit"_s, QString::number(unit));
 }
 
+bool frmScheduleEdit::mayChangeStatus() const {
+    const bool isRunning = m_mode == Change && m_order.Status == Scst::Working;
+    return m_maySetStatus ? !isRunning : isNewOrder();
+}
+
 // Who may not set the status sees the one that the order has, and gives new ones none.
 void frmScheduleEdit::FillStatusCombo() {
     constexpr int statuses = 8;
-    const int former = cmbStatus->listIndex();
     const bool isStored = m_mode == Change || m_mode == View;
+    const int former = mayChangeStatus() ? cmbStatus->listIndex() : m_order.Status;
     cmbStatus->clear();
     for (int status = 0; status < statuses; ++status) {
         const QString text = Scst::StatusText(status);
@@ -240,7 +245,7 @@ void frmScheduleEdit::FillStatusCombo() {
     }
     cmbStatus->setListIndex(former >= 0 && former < cmbStatus->listCount() ? former : 0);
     if (!m_isLoading)
-        cmbStatus->setEnabled(m_maySetStatus || !isStored);
+        cmbStatus->setEnabled(mayChangeStatus());
 }
 
 void frmScheduleEdit::FillRouteCombo() {

@@ -106,10 +106,6 @@ void frmScheduleEdit::accept() {
         m_target.show(partOf(target, steps, 0), share(), AllDecimals);
     if (!ValidateOrder())
         return;
-    const bool hasOtherStatus =
-        isNewOrder() ? cmbStatus->listIndex() > Scst::Draft : cmbStatus->listIndex() != m_order.Status;
-    if (!m_maySetStatus && hasOtherStatus)
-        return;
     if (m_needsMaterials && !RegenerateInputsOutputs())
         return;
     const bool dropsRoute =

@@ -43,7 +43,8 @@ QString machineCondition(const QString &machine) {
     return u"LEFT(MachDate,CHAR_LENGTH(MachDate)-14) IN (%1)"_s.arg(sqlTextList(seen));
 }
 
-// What is in work belongs to the present, and what was finished to that time, whenever it was planned.
+// What is in work or overdue belongs to the present, and what was finished to that time, whenever it was
+// planned.
 QString periodCondition(const ScheSet::Filter &filter) {
     const QString to = filter.to.isEmpty() ? u"99999999999999"_s : filter.to;
     const QString planned =
@@ -51,7 +52,9 @@ QString periodCondition(const ScheSet::Filter &filter) {
             sqlText(filter.from), sqlText(to));
     const QString now = VarnekUtiCommon::GetNowStamp();
     const bool isPresent = filter.activeOnly || (filter.from <= now && now <= to);
-    return isPresent ? u"(%1 OR Status IN (2,3))"_s.arg(planned) : planned;
+    return isPresent ? u"(%1 OR Status IN (2,3) OR (Status=1 AND RIGHT(MachDate,14)<%2))"_s.arg(
+                           planned, sqlText(filter.from))
+                     : planned;
 }
 
 QString conditionOf(const ScheSet::Filter &filter) {

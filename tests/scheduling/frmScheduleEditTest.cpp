@@ -222,6 +222,27 @@ TEST_F(OrderDialogTest, LeavesTheStatusToThoseWhoPlanTheArea) {
     EXPECT_EQ(box(u"txtStartedDate"_s).text() + box(u"txtEndedDate"_s).text(), QString());
 }
 
+// He plans the first area, and not the second.
+TEST_F(OrderDialogTest, AnotherAreaBringsTheOwnStatusBack) {
+    database().run(
+        u"INSERT INTO z9line (Id,`Desc`) VALUES ('L2','Yard');INSERT INTO z9lima (Id_Line,Id_Mach) VALUES "
+        "('L2','M1');INSERT INTO z9peli (Id_Pers,Id_Line) VALUES ('ANA','L2');"
+        "UPDATE z9pers SET Roles=0;UPDATE z9peli SET Roles=%1 WHERE Id_Line='L1'"_s.arg(
+            1LL << Pers::SchedulesAreas));
+    logOn();
+    sche order = add(u"O1"_s, u"M120240502080000"_s, u"A-10"_s, Scst::Scheduled);
+    order.DueDate = u"20240503080000"_s;
+    order.CycleT = order.CycleQ = 1;
+    open(frmScheduleEdit::Change, order);
+    combo(u"cmbStatus"_s).setListIndex(Scst::Draft);
+    combo(u"cmbLine"_s).setListIndex(1);
+    EXPECT_FALSE(combo(u"cmbStatus"_s).enabled());
+    accept();
+    ASSERT_EQ(screen.replaced.size(), 1) << messages.texts.join(u'|').toStdString();
+    EXPECT_EQ(screen.replaced[0].order.Status, Scst::Scheduled);
+    EXPECT_EQ(screen.replaced[0].order.Id_Line, u"L2"_s);
+}
+
 TEST_F(OrderDialogTest, ARunningOrderStaysAtItsMachine) {
     sche order = add(u"O1"_s, u"M120240502080000"_s, u"A-10"_s, Scst::Working, u"20240502080000"_s);
     order.DueDate = u"20240503080000"_s;

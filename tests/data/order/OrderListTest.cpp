@@ -96,6 +96,8 @@ TEST_F(OrderListTest, ShowsWhatWasAskedFor) {
         {{.orderId = u"B-10"_s}, u"FREE"_s},
         {{.from = u"20240105093000"_s, .to = u"20240105103000"_s}, u"ENDED"_s},
         {{.from = u"20240105103000"_s, .to = u"20240105113000"_s, .activeOnly = true}, u"WORKS FREE"_s},
+        {{.from = u"20240105113000"_s, .activeOnly = true}, u"WORKS FREE"_s}, // nobody has started it
+        {{.from = u"20240104000000"_s, .to = u"20240105000000"_s, .activeOnly = true}, u"WORKS"_s},
         {{.from = u"20240105103000"_s}, u"WORKS ENDED FREE"_s},                 // until now
         {{.from = u"20240106000000"_s, .to = u"20240107000000"_s}, u"ENDED"_s}, // then, not planned for it
         {{.search = u"a-3"_s}, u"ENDED"_s},
