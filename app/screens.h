@@ -142,3 +142,6 @@ struct Screens {
     std::function<void()> closeScreenSaver = doNothing<>;
 };
 Screens &screens();
+
+// Inspections have just begun at the machine. Who does them sees them at once; others go on.
+void showNewInspections(const QString &machine, ui::Form *returnTo);

@@ -3,7 +3,6 @@
 #include "app/opinions.h"
 #include "app/recordLinks.h"
 #include "core/db/requireAnswer.h"
-#include "core/lang/MessageWindow.h"
 #include "core/lang/VarnekLan.h"
 #include "core/localstore/VarnecPDB.h"
 #include "core/system/RunTimeError.h"
@@ -347,8 +346,7 @@ void frmTimeProduct::commandKey(int command) {
 // --- Other windows
 
 void frmTimeProduct::openInspections() {
-    screens().showInspections({.machine = StrId_Process, .returnTo = this});
-    showNotice(VarnekLan::GetMessageText(u"NewAutoctrl"_s), 5);
+    showNewInspections(StrId_Process, this);
 }
 
 void frmTimeProduct::showOrders(bool upcoming, bool ofRecord) {

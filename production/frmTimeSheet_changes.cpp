@@ -44,9 +44,7 @@ modMain::TimeUsageChange frmTimeSheet::changeOf(bool showInspections) {
                                     .syncWithErp = BolErpSync,
                                     .limit = StrDateTimeLimit};
     if (showInspections)
-        change.showInspections = [this] {
-            screens().showInspections({.machine = StrId_Process, .returnTo = this});
-        };
+        change.showInspections = [this] { showNewInspections(StrId_Process, this); };
     return change;
 }
 

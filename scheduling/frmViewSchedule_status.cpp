@@ -1,7 +1,6 @@
 // Starts, pauses, prefinishes, ends and cancels the marked orders. What is wrong with one of them before the
 // first change stops all; later only that order is left out.
 #include "app/frmEnterNumber.h"
-#include "app/frmMessage.h"
 #include "app/orderSteps.h"
 #include "app/screens.h"
 #include "comm/VarnekCom.h"
@@ -92,7 +91,6 @@ private:
                 const LaunchedTasks &tasks);
     bool addOwnOutput(const Changing &one);
     void changeToGroup(const Changing &one);
-    void showInspections(const Changing &one);
     void trace(const Changing &one, int step, const QString &value = {}) const;
     static QString word(bool on) { return on ? u"True"_s : u"False"_s; }
 
@@ -312,7 +310,8 @@ void frmViewSchedule::StatusChange::change(Changing &one) {
         return;
     if (m_status == Scst::Working)
         changeToGroup(one);
-    showInspections(one);
+    if (m_hasLaunched)
+        showNewInspections(one.machine, &m_window);
 }
 
 StatusAnswer frmViewSchedule::StatusChange::ask(const Changing &one) const {
@@ -729,14 +728,6 @@ void frmViewSchedule::StatusChange::changeToGroup(const Changing &one) {
     if (made)
         m_hasLaunched |= made->hasLaunched;
     trace(one, 210, word(made.has_value()));
-}
-
-void frmViewSchedule::StatusChange::showInspections(const Changing &one) {
-    constexpr int noticeSeconds = 5;
-    if (!m_hasLaunched)
-        return;
-    screens().showInspections({.machine = one.machine, .returnTo = &m_window});
-    the<frmMessage>().ShowMessage(u"NewAutoctrl"_s, {}, {.seconds = noticeSeconds, .holdsCaller = false});
 }
 
 // The central log shows how far a change came.

@@ -100,10 +100,8 @@ bool launchInspections(const TimeUsageChange &change, const QString &product) {
                    Caut::LaunchWhenStatus_Do(record, task, change.start, change.machine, orderId, fields);
         }
     }
-    if (any && change.showInspections) {
+    if (any && change.showInspections)
         change.showInspections();
-        showNotice(VarnekLan::GetMessageText(u"NewAutoctrl"_s), noticeSeconds);
-    }
     return any;
 }
 

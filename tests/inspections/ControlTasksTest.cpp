@@ -1,4 +1,5 @@
 // Operators answer the control tasks of a machine; others approve, move and delete them.
+#include "core/system/ScopeGuard.h"
 #include "inspections/frmAutoCont.h"
 #include "platform/clock.h"
 #include "platform/process.h"
@@ -209,6 +210,16 @@ TEST_F(ControlTasksTest, SomeTasksAreNotForEverybody) {
     told.clear();
     EXPECT_FALSE(window.ShowIt({.machine = u"IM03"_s}));
     EXPECT_EQ(told, QStringList(texts(u"NeedRole"_s)));
+    // New ones open the window by themselves.
+    int opened = 0;
+    const ScopedValue plugged(
+        screens().showInspections,
+        std::function([&](const Screens::InspectionsRequest &) { return ++opened > 0; }));
+    showNewInspections(u"IM03"_s, nullptr);
+    EXPECT_EQ(opened, 0);
+    logOn(u"SHORVAT"_s, 0);
+    showNewInspections(u"IM03"_s, nullptr);
+    EXPECT_EQ(opened, 1);
 }
 
 // Also when it was on time as the list was read. A closing time to come would hold back the next ones.

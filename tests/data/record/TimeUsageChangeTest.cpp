@@ -65,13 +65,9 @@ TEST_F(TimeUsageChangeTest, LaunchesTheInspectionsOfTheState) {
                    "INSERT INTO z9catu VALUES ('M1-1','CLN'),('M1-2','RUN')"_s);
     int shown = 0;
     change.showInspections = [&] { ++shown; };
-    QStringList notices;
-    messageWindow().showNotice = [&](const QString &text, int) { notices << text; };
     ChangeMachineTimeUsage(change, launched);
     EXPECT_TRUE(launched);
     EXPECT_EQ(shown, 1);
-    EXPECT_EQ(notices, QStringList(u"There are new control tasks."_s));
-    messageWindow() = {};
     EXPECT_EQ(ask(u"SELECT Id_Task,MachDate FROM z9ctrl"_s), u"M1-1 M120240506090000"_s);
 }
 
