@@ -4,7 +4,6 @@
 #include "core/common/VarnekUtiCommon.h"
 #include "core/common/modCommon.h"
 #include "core/system/ProgramState.h"
-#include "core/system/upload.h"
 #include "data/machine/Mach.h"
 #include "data/people/Pers.h"
 #include "platform/paths.h"
@@ -16,6 +15,7 @@ AreaPicture::AreaPicture(const ui::ControlArray<ui::PictureBox> &pictures, ui::P
                          ui::Timer *timer)
     : m_pictures(pictures), m_video(video), m_timer(timer) {
     connect(timer, &ui::Timer::ticked, this, &AreaPicture::tick);
+    connect(&m_plans, &PictureLoader::arrived, this, &AreaPicture::draw);
     for (ui::PictureBox *picture : pictures)
         connect(picture, &ui::PictureBox::painted, this, [this] {
             m_isPlanOld = true;
@@ -35,21 +35,13 @@ void AreaPicture::load(const Line &area, const QList<Line> &inside, const QList<
         clear();
         return;
     }
-    const QString &company = program().company.CurrentCompanyId;
-    if (std::exchange(m_company, company) != company)
+    if (std::exchange(m_isPlanOld, false) || m_area.Id != area.Id)
         m_plans.clear();
-    const bool isOther = m_area.Id != area.Id;
+    else
+        m_plans.retryMissing();
     m_area = area;
     m_kind = pictureKind(area.DriverIP);
-    if (m_kind != Kind::Still || area.Img.isEmpty()) {
-        show();
-        return;
-    }
-    const QString plan = planName();
-    if (m_plans.contains(plan))
-        show();
-    if (std::exchange(m_isPlanOld, false) || isOther || m_plans.value(plan).isNull())
-        askForPlan(plan);
+    show();
 }
 
 void AreaPicture::labelAreas(const QList<Line> &inside) {
@@ -69,17 +61,6 @@ void AreaPicture::labelAreas(const QList<Line> &inside) {
 
 QString AreaPicture::planName() const {
     return modCommon::JoinKeyParts(u"Line"_s, m_area.Id, m_area.Img);
-}
-
-// Beside the window, because the web server may be slow.
-void AreaPicture::askForPlan(const QString &storedName) {
-    m_planReader.ask([storedName] { return modMain::DownloadImage(storedName); },
-                     [this, storedName](const QString &file) {
-                         const bool isNews = !m_plans.contains(storedName) || !file.isEmpty();
-                         m_plans.insert(storedName, file.isEmpty() ? QPixmap() : ui::loadPixmap(file));
-                         if (isNews && !m_area.Id.isEmpty())
-                             show();
-                     });
 }
 
 // --- On the screen
@@ -107,8 +88,10 @@ void AreaPicture::draw() {
         return;
     m_graph.Canvas = canvas();
     m_graph.startDrawing();
-    if (const QPixmap plan = m_plans.value(planName()); m_kind == Kind::Still && !plan.isNull())
-        m_graph.drawImage(plan, m_area.ImgWidth, m_area.ImgHeight);
+    if (m_kind == Kind::Still && !m_area.Img.isEmpty()) {
+        const QPixmap *plan = m_plans.find(planName());
+        m_graph.drawImage(plan ? *plan : QPixmap(), m_area.ImgWidth, m_area.ImgHeight);
+    }
     m_graph.GraphDrawCollection(true);
     // The video is seen between the machines.
     if (m_kind != Kind::Still)
@@ -116,7 +99,7 @@ void AreaPicture::draw() {
 }
 
 void AreaPicture::clear() {
-    m_planReader.cancel();
+    m_plans.clear();
     m_isShown = false;
     m_area = {};
     for (ui::PictureBox *picture : m_pictures)

@@ -1,9 +1,9 @@
 // The picture of the area that the main window shows in place of its tiles: machines on a plan or photo, or
 // above what a camera sees or a video that tells how the area does.
 #pragma once
-#include "core/db/ScreenReader.h"
 #include "data/area/pictureKind.h"
 #include "graphics/Graph.h"
+#include "graphics/PictureLoader.h"
 #include "platform/http.h"
 #include "platform/ui/Timer.h"
 #include "platform/ui/VideoPlayer.h"
@@ -16,7 +16,8 @@ public:
     // One picture box for each kind; they share a place with that of the videos.
     AreaPicture(const ui::ControlArray<ui::PictureBox> &pictures, ui::PictureBox *video, ui::Timer *timer);
 
-    // What is drawn on it; nothing: there is no picture. It appears when its plan has come, or can't come.
+    // What is drawn on it; nothing: there is no picture. It appears at once, so that nothing moves under a
+    // finger; its plan comes when the web server answers.
     void load(const Line &area, const QList<Line> &inside, const QList<Mach> &machines);
     bool isShown() const { return m_isShown; }
     void clear();
@@ -31,7 +32,6 @@ signals:
 private:
     void labelAreas(const QList<Line> &inside);
     QString planName() const;
-    void askForPlan(const QString &storedName);
     void show();
     void draw();
     ui::PictureBox *canvas() const { return m_pictures(int(m_kind)); }
@@ -46,10 +46,8 @@ private:
     Line m_area;
     Kind m_kind = Kind::Still;
     bool m_isShown = false;
-    bool m_isPlanOld = false;        // the window was away: somebody may have given the area another one
-    QHash<QString, QPixmap> m_plans; // by stored name; empty: it could not be fetched
-    QString m_company;               // whose plans they are
-    ScreenReader m_planReader;
+    bool m_isPlanOld = false; // the window was away: somebody may have given the area another one
+    PictureLoader m_plans;
     http::BackgroundGet m_camera;
     std::unique_ptr<ui::VideoPlayer> m_player;
     QString m_playing; // camera or video

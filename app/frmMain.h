@@ -219,7 +219,7 @@ private:
     void hideOrShow(ui::Widget *choice, bool show);
     void EnablePaging();
     void showAddButton();
-    void askForPictures(const QList<std::pair<QString, QString>> &asked = {}); // besides those
+    QPixmap pictureOf(const QString &machine, const QString &extension);
     void switchChoices();                                                      // tiles or tree
     void addToArea();
     void RightClickTarget(const QString &id, bool isMachine);
@@ -235,6 +235,7 @@ private:
     void RefreshProcessPanel(bool withFigures);
     void showBand(int stateColor, bool isUnexplained);
     void showPicture();
+    void showPictures(); // also those of the tiles
     void showWork();
     void showPresence();
     void showSwitch();
@@ -478,9 +479,8 @@ private:
     bool m_isEnlarged = false;
     QHash<ui::Widget *, QRectF> m_normalPlaces;
     QString m_chosenKey;                // machine to show selected among the choices
-    QHash<QString, QString> m_pictures; // files by machine
+    PictureLoader m_pictures;           // of machines
     ScreenReader m_plantReader;
-    ScreenReader m_pictureReader;
     std::unique_ptr<AreaPicture> m_picture;
     bool m_hasToldVideoError = false;
 

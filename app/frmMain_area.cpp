@@ -69,6 +69,7 @@ void frmMain::LoadAreaView(std::function<void()> then) {
 }
 
 void frmMain::FillSelectionItems(const modGUI_Uti::AreaTree &plant) {
+    m_pictures.retryMissing();
     const QString area = m_walk.areaToAsk();
     const bool isPresent = shownPeriod().choice == ShownPeriod::Present;
     QList<PlantWalk::Item> areas, machines;

@@ -298,6 +298,7 @@ void frmMain::connectControls() {
         });
     startTimers();
     m_path.Initialize(picPath);
+    connect(&m_pictures, &PictureLoader::arrived, this, &frmMain::showPictures);
     m_picture = std::make_unique<AreaPicture>(picMain, picVideo, tmrVideo);
     connect(m_picture.get(), &AreaPicture::appeared, this, [this] { showLevel(false); });
     connect(m_picture.get(), &AreaPicture::videoFailed, this, &frmMain::tellVideoError);

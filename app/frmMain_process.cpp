@@ -79,8 +79,10 @@ void frmMain::showBand(int stateColor, bool isUnexplained) {
 
 // Without a picture of its own the machine has the sign of all machines.
 void frmMain::showPicture() {
-    const QString file = m_pictures.value(m_machine);
-    const QPixmap photo = file.isEmpty() ? QPixmap() : ui::loadPixmap(file);
+    const auto tile =
+        std::ranges::find(m_walk.items(), m_machine, &PlantWalk::Item::id); // known before the rest
+    const bool hasTile = m_walk.areMachines() && tile != m_walk.items().end();
+    const QPixmap photo = pictureOf(m_machine, hasTile ? tile->image : m_status.machine.Img);
     QPixmap picture(imgProcess->size());
     picture.fill(imgProcess->backPaint());
     QPainter painter(&picture);
@@ -210,7 +212,6 @@ void frmMain::showStatus(const MachineStatus &status, bool withFigures) {
     modTooltips::ResumeTooltips(this);
     showNextPiece();
     ShowProcessLabels(!m_isEnlarged);
-    askForPictures();
     const int view = GetGridType().view;
     if (hasOtherViews)
         FillGridTypes();

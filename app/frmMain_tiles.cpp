@@ -83,7 +83,6 @@ void frmMain::PaintSelectionButtons(const QString &machine) {
     for (const MachineTile *tile : cmdSelect)
         ShowSelectionButton(tile->index(), m_walk.onTile(tile->index()));
     EnablePaging();
-    askForPictures();
 }
 
 // The keys of what is gone go to the window: Qt would give them to the next control, which may log off.
@@ -99,7 +98,7 @@ void frmMain::ShowSelectionButton(int i, const PlantWalk::Item *item) {
         tile->setCaption(item->caption);
         tile->setBackColor(modGUI_Uti::PresentStateColor(item->color));
         tile->setUnexplained(item->isUnexplained);
-        tile->setImage(m_pictures.value(item->id));
+        tile->setPicture(pictureOf(item->id, item->image));
     }
     hideOrShow(tile, item != nullptr);
     const auto roles = item ? modGUI_Uti::shownNotifications(item->state) : std::array<int, signKinds>{};
@@ -122,40 +121,20 @@ void frmMain::EnablePaging() {
     cmdNext->setEnabled(!m_showsMachine && m_choices == AsTiles && m_walk.hasNextPage());
 }
 
-// Those of the page, and of the machine that is shown; beside the window, because the web server may be slow.
-void frmMain::askForPictures(const QList<std::pair<QString, QString>> &asked) {
-    QList<std::pair<QString, QString>> wanted;
-    const auto want = [&](const QString &machine, const QString &extension) {
-        const std::pair picture(machine, extension);
-        if (!extension.isEmpty() && !m_pictures.contains(machine) && !asked.contains(picture))
-            wanted.append(picture);
-    };
+// Null while it is on its way.
+QPixmap frmMain::pictureOf(const QString &machine, const QString &extension) {
+    const QPixmap *picture = extension.isEmpty()
+                                 ? nullptr
+                                 : m_pictures.find(modCommon::JoinKeyParts(u"Mach"_s, machine, extension));
+    return picture ? *picture : QPixmap();
+}
+
+void frmMain::showPictures() {
     for (int tile = 0; tile < PlantWalk::pageSize; ++tile) {
         if (const PlantWalk::Item *item = m_walk.onTile(tile))
-            want(item->id, item->image);
+            cmdSelect(tile)->setPicture(pictureOf(item->id, item->image));
     }
-    want(m_status.machine.Id, m_status.machine.Img);
-    if (wanted.isEmpty() || m_pictureReader.isAsking())
-        return;
-    m_pictureReader.ask(
-        [wanted] {
-            QHash<QString, QString> found;
-            for (const auto &[machine, extension] : wanted)
-                found.insert(machine, modMain::CachedProcessPicture(machine, extension));
-            found.removeIf([](const auto &picture) { return picture.value().isEmpty(); });
-            return found;
-        },
-        [this, wanted](const QHash<QString, QString> &found) {
-            askForPictures(wanted); // another page may be there meanwhile
-            if (found.isEmpty())
-                return;
-            m_pictures.insert(found);
-            for (int tile = 0; tile < PlantWalk::pageSize; ++tile) {
-                if (const PlantWalk::Item *item = m_walk.onTile(tile))
-                    cmdSelect(tile)->setImage(m_pictures.value(item->id));
-            }
-            showPicture();
-        });
+    showPicture();
 }
 
 // --- Pages and levels

@@ -98,9 +98,9 @@ void frmMain::useCompany(const QString &demoDateTime) {
 
 void frmMain::leaveCompany() {
     m_announcement.stop();
-    for (ScreenReader *reader : {&m_databaseReader, &m_periodReader, &m_plantReader, &m_pictureReader,
-                                 &m_machineReader, &m_viewReader, &m_alertReader, &m_spcReader,
-                                 &m_rightsReader, &m_configurationReader, &m_popUpReader})
+    for (ScreenReader *reader :
+         {&m_databaseReader, &m_periodReader, &m_plantReader, &m_machineReader, &m_viewReader, &m_alertReader,
+          &m_spcReader, &m_rightsReader, &m_configurationReader, &m_popUpReader})
         reader->cancel();
     m_pictures.clear();
     m_link.PortHardReset();

@@ -5,8 +5,6 @@
 #include "core/db/keyRange.h"
 #include "core/localstore/VarnecPDB.h"
 #include "core/system/ProgramState.h"
-#include "core/system/sides.h"
-#include "core/system/upload.h"
 #include "data/machine/Devi.h"
 #include "data/machine/MachineView.h"
 #include "data/machine/Mtp2.h"
@@ -131,35 +129,4 @@ MachineStatus readMachineStatus(const QString &machine, const ShownPeriod &perio
     if (status.hasState)
         readState(status, period, modMain::PresentStamp(machine));
     return status;
-}
-
-QString modMain::CachedProcessPicture(const QString &machine, const QString &extension) {
-    // A web server that keeps silent must not hold up everything else that is read. One that only lacks a
-    // picture has the others.
-    constexpr int pause = 60, silence = 1; // seconds
-    struct Pictures {
-        QHash<QString, QString> files;
-        QHash<QString, qint64> missing; // since when
-        std::optional<qint64> silentSince;
-    };
-    static sides::Own<Pictures> known;
-    if (extension.isEmpty())
-        return {};
-    const QString name = modCommon::JoinKeyParts(u"Mach"_s, machine, extension);
-    const QString key = program().company.CurrentCompanyId + u'/' + name;
-    QString &file = known->files[key];
-    if (!file.isEmpty())
-        return file;
-    const auto isRecent = [](qint64 moment) { return clockwork::secondsSince(moment) < pause; };
-    if ((known->silentSince && isRecent(*known->silentSince)) ||
-        (known->missing.contains(key) && isRecent(known->missing[key])))
-        return {};
-    const qint64 asked = clockwork::tickCount();
-    file = DownloadImage(name);
-    if (!file.isEmpty())
-        return file;
-    known->missing[key] = clockwork::tickCount();
-    if (clockwork::secondsSince(asked) >= silence)
-        known->silentSince = known->missing[key];
-    return {};
 }

@@ -49,10 +49,3 @@ struct MachineStatus {
     bool isPresent(const QString &person) const;
 };
 MachineStatus readMachineStatus(const QString &machine, const ShownPeriod &period);
-
-namespace modMain {
-
-// The file of a machine's picture, fetched once in the life of the program; empty when there is none.
-QString CachedProcessPicture(const QString &machine, const QString &extension);
-
-} // namespace modMain

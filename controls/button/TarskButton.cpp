@@ -164,6 +164,13 @@ void TarskButton::setImage(const QString &file) {
     layOut();
 }
 
+void TarskButton::setPicture(const QPixmap &picture) {
+    if (picture.cacheKey() == m_picture.cacheKey())
+        return;
+    m_picture = picture;
+    layOut();
+}
+
 TarskButton::Properties TarskButton::savedProperties() const {
     Properties all = settings;
     for (auto &[name, value] : all) {
@@ -216,7 +223,7 @@ QRect TarskButton::iconBox() const {
                              : QRect(0, high / 10, width(), high / 2);
         return {showsCaption() ? 0 : (width() - high) / 2, 0, high, high};
     }
-    if (m_image.isEmpty())
+    if (!hasPicture())
         return {};
     const int margin = high < 16 ? 0 : high < 32 ? 4 : 8;
     return {margin, margin, high - 2 * margin, high - 2 * margin};

@@ -68,6 +68,7 @@ public:
     // Picture file, shown when there is no icon.
     QString image() const { return m_image; }
     void setImage(const QString &file);
+    void setPicture(const QPixmap &picture); // of no file
 
     // A small sign over the icon: its colour tells of a fault, which not everyone can see.
     bool alert() const { return m_alert; }
@@ -115,7 +116,8 @@ private:
     template <typename T>
     bool change(const char *name, T &member, const T &value);
     bool mayChange(const char *name);
-    bool isMarked() const { return m_icon != IC_None || !m_image.isEmpty(); }
+    bool isMarked() const { return m_icon != IC_None || hasPicture(); }
+    bool hasPicture() const { return !m_image.isEmpty() || !m_picture.isNull(); }
     bool isStacked() const;
     bool isTight() const;
     // A name shows the colour of its state as grids do, in a small square before it.

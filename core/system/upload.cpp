@@ -79,15 +79,19 @@ QString ImageAddress(const QString &storedName) {
            http::encoded(storedName);
 }
 
-QString DownloadImage(const QString &storedName) {
+QString ImageFile(const QString &storedName) {
     const QString &company = program().company.CurrentCompanyId;
     const QString localName = QString(storedName).replace(u'/', "%2F"_L1).replace(u'\\', "%5C"_L1);
     if (!paths::isSafeName(localName) || !paths::isSafeName(company))
         return {};
     const QString folder = paths::clientFolder() + u"/pictures/"_s + company;
-    if (!paths::makePrivateFolder(folder))
+    return paths::makePrivateFolder(folder) ? folder + u'/' + localName : QString();
+}
+
+QString DownloadImage(const QString &storedName) {
+    const QString file = ImageFile(storedName);
+    if (file.isEmpty())
         return {};
-    const QString file = folder + u'/' + localName;
     // Windows and the reader beside them may fetch the same one.
     const QString coming = file + u".%1"_s.arg(quintptr(QThread::currentThreadId()), 0, 16);
     http::Client client;

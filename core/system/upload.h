@@ -12,6 +12,8 @@ bool UploadFile(const QString &localPath, const QString &storedName, QString &re
 bool DeleteFile(const QString &storedName, QString &reply);
 // Where the web server has a picture.
 QString ImageAddress(const QString &storedName);
+// Where this terminal keeps what it has fetched; empty: it can't.
+QString ImageFile(const QString &storedName);
 // Fetches a picture (JoinKeyParts: table code, record and extension) into this terminal's files, where it
 // replaces the one of before. The file; empty when there is none.
 QString DownloadImage(const QString &storedName);

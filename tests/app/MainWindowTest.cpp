@@ -817,19 +817,6 @@ TEST_F(MainWindowTest, KeepsTheChosenNodeOfTheTree) {
     EXPECT_TRUE(tree.selectedItem() && tree.selectedItem()->tag() == u"MOULD"_s);
 }
 
-using PictureTest = ProgramTest;
-
-TEST_F(PictureTest, OneThatIsMissingHoldsUpNoOther) {
-    const HttpServer server([](const QByteArray &request) {
-        return request.contains("Mach_A_") ? HttpServer::answer(404, "Not Found", "")
-                                           : HttpServer::answer(200, "OK", "picture");
-    });
-    program().company.WebServerUrl = server.address().chopped(1);
-    program().company.CurrentCompanyId = u"0000000001"_s;
-    EXPECT_EQ(modMain::CachedProcessPicture(u"A"_s, u"png"_s), QString());
-    EXPECT_NE(modMain::CachedProcessPicture(u"B"_s, u"png"_s), QString());
-}
-
 using VideoTest = ProgramTest;
 
 TEST_F(VideoTest, TellsWhyAVideoDoesNotPlay) {
