@@ -127,6 +127,7 @@ modInterfaceClient::StockProduction reportOf(const Tspr &record, const Tspr &bef
             .end = record.DateTime(),
             .previousQuantity = before.Qt,
             .newQuantity = record.Qt,
+            .quiet = true, // what it doesn't hear now is told later
             .fields = fields ? std::optional(fields->forErp) : std::nullopt,
             .previousProduct = before.Id_Prod,
             .previousOrder = before.PN};

@@ -155,8 +155,7 @@ bool isOpen(const ErpL &entry) {
 
 // An order without a machine may come from there.
 bool isReported(const sche &order) {
-    return isConnected() &&
-           (order.Id_Mach().isEmpty() || !Mach::InterfIgn(order.Id_Mach()) || !wasAnswered());
+    return order.Id_Mach().isEmpty() || !Mach::InterfIgn(order.Id_Mach()) || !wasAnswered();
 }
 
 Result sendPlace(const QString &id) {
@@ -304,7 +303,8 @@ bool settleNumber(const QString &machineTime, const QString &former, const QStri
 }
 
 bool tellStatus(const QString &id, int status, bool onlyTimes, QString *refusal) {
-    if (sche order; order.GetRecordById(id) && !isReported(order))
+    sche order;
+    if (!isConnected() || (order.GetRecordById(id) && !isReported(order)))
         return true;
     QString error;
     const Result result = ModConsData::TellScheduleStatus(id, status, onlyTimes, true, &error);

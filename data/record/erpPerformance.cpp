@@ -75,6 +75,13 @@ void notify(const QString &key, const Texts &...arguments) {
     showNotice(VarnekLan::GetMessageText(key, arguments...), noticeSeconds);
 }
 
+// What could not be sent, and follows later, needs no notice.
+template <typename... Texts>
+void notifyOfRefusal(Result result, const QString &key, const Texts &...arguments) {
+    if (result != NotSent)
+        notify(key, arguments...);
+}
+
 // The keys that a report and its cancellation share, up to "lot".
 Values commonValues(const Performance &performance) {
     const modCommon::DashParts step = modCommon::SplitLastDashPart(performance.orderId);
@@ -145,7 +152,7 @@ Result ReportErpSyncResult(const TimeUsageReport &change, QString &syncId, QStri
     if (change.previousSeconds != 0 && !syncId.isEmpty()) {
         const Result result = SendCancelProductionPerformance(performance, change.quiet, syncId, error);
         if (failed(result)) {
-            notify(u"ERP_Cancel_Discarded"_s, syncId, error);
+            notifyOfRefusal(result, u"ERP_Cancel_Discarded"_s, syncId, error);
             return result;
         }
         isCancelled = result == Accepted;
@@ -162,7 +169,8 @@ Result ReportErpSyncResult(const TimeUsageReport &change, QString &syncId, QStri
     const Result result =
         ModConsData::SendSyncProductionPerformance(performance, change.quiet, syncId, error);
     if (failed(result)) {
-        notify(result == RefusedWithId ? u"ERP_Sync_Failed"_s : u"ERP_Sync_Discarded"_s, error);
+        notifyOfRefusal(result, result == RefusedWithId ? u"ERP_Sync_Failed"_s : u"ERP_Sync_Discarded"_s,
+                        error);
         if (isCancelled)
             syncId.clear();
     }
@@ -211,15 +219,16 @@ Result SyncStockProduction(const StockProduction &record, QString &syncId, QStri
         const Result result =
             ModConsData::SendSyncProductionPerformance(performance, record.quiet, newId, error);
         if (failed(result)) {
-            notify(u"StockProductionDiscarded"_s, error);
+            notifyOfRefusal(result, u"StockProductionDiscarded"_s, error);
             syncId.clear();
             return result;
         }
     }
     if (record.previousQuantity != 0 && !previousId.isEmpty() && !isRefusedId(previousId)) {
-        if (failed(SendCancelProductionPerformance(previousPerformance(record), record.quiet, previousId,
-                                                   error)))
-            notify(u"StockConsumeCancelError"_s, previousId, error);
+        const Result result =
+            SendCancelProductionPerformance(previousPerformance(record), record.quiet, previousId, error);
+        if (failed(result))
+            notifyOfRefusal(result, u"StockConsumeCancelError"_s, previousId, error);
     }
     if (!newId.isEmpty())
         syncId = newId;

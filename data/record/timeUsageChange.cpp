@@ -59,6 +59,8 @@ bool isRefused(modInterfaceClient::Result result) {
 }
 
 void tellRefused(const QString &what, modInterfaceClient::Result result, const QString &error) {
+    if (result == modInterfaceClient::NotSent)
+        return; // it is told later
     const QString how = result == modInterfaceClient::RefusedWithId ? u"Failed"_s : u"Discarded"_s;
     showNotice(VarnekLan::GetMessageText(u"ERP_"_s + what + u'_' + how, error), noticeSeconds);
 }

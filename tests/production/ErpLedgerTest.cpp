@@ -351,6 +351,7 @@ TEST_F(ErpLedgerTest, WhatIsToldInAnyCaseIsToldLater) {
     erp.mood = ErpAccounts::Away;
     add(u"X1"_s, 100);
     EXPECT_EQ(open(), 1);
+    EXPECT_EQ(unread(), u"0"_s) << "nobody has to do anything";
     erp.mood = ErpAccounts::Fine;
     clockwork::step(1000);
     erpLedger::sendOpen();
