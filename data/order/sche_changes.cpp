@@ -137,6 +137,26 @@ bool sche::Update_Line(const QString &line, QString *error) const {
     return record::sendUpdate<sche>(Id, update().setKey(u"Id_Line"_s, line), error);
 }
 
+// An off-line terminal may start the order under its former number. What is recorded for that goes along,
+// unless others have it, too.
+static bool moveLateRecords(const QString &id, const QString &former, const QString &orderId,
+                            QString *error) {
+    const auto orders = answerTo(
+        u"SELECT Id,Created FROM z9sche WHERE OrderId=? UNION SELECT Id,'' FROM z9sche_h WHERE OrderId=?"_s,
+        {former, former});
+    if (former.isEmpty() || orders->rowCount() != 1 || orders->text(0, 0) != id)
+        return true;
+    const auto move = [&](const QString &table) {
+        return VarnekCom::SendChange(u"Upd %1 PN"_s.arg(table),
+                                     ChangeRecord::update(table)
+                                         .setKey(u"PN"_s, orderId)
+                                         .where(u"PN"_s, former)
+                                         .where(u"MachDate"_s, orders->text(0, 1), u"(RG)"_s),
+                                     error);
+    };
+    return move(u"TSPR"_s) && move(u"Ctrl"_s);
+}
+
 bool sche::MoveRecords(const QString &id, const QString &former, const QString &orderId, QString *error) {
     for (const orderOfPieces::Work &work : orderOfPieces::workOn(former)) {
         if (work.Id2 != id)
@@ -159,7 +179,7 @@ bool sche::MoveRecords(const QString &id, const QString &former, const QString &
             return false;
     }
     // Some of the new number may have waited for it, and others of these numbers share theirs anew.
-    return CountLater(former) && CountLater(orderId);
+    return moveLateRecords(id, former, orderId, error) && CountLater(former) && CountLater(orderId);
 }
 
 void sche::UpdateComment(const QString &id, const QString &comment) {

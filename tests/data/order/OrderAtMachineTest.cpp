@@ -71,6 +71,14 @@ TEST_F(OrderAtMachineTest, RecordsFollowAnotherNumber) {
             << counted;
     for (const QString &table : {u"z9tspr"_s, u"z9tspr_h"_s, u"z9ctrl"_s, u"z9ctrl_h"_s})
         EXPECT_EQ(database().run(u"SELECT PN FROM %1 ORDER BY Id"_s.arg(table)), u"A\nB\nA\n"_s);
+
+    // Nobody else has the number C, but an order that was deleted had it.
+    add(u"O4"_s, u"M120240106080000"_s, u"C"_s, Scst::Scheduled);
+    database().run(u"UPDATE z9sche SET Created='20240106000000' WHERE Id='O4';DELETE FROM z9tspr;"
+                   "INSERT INTO z9tspr (Id,MachDate,PN) VALUES ('1','M120240105090000','C'),"
+                   "('2','M120240107080000','C'),('3','M120240107080000','')"_s);
+    EXPECT_TRUE(sche::MoveRecords(u"O4"_s, u"C"_s, u"D"_s));
+    EXPECT_EQ(database().run(u"SELECT PN FROM z9tspr ORDER BY Id"_s), u"C\nD\n\n"_s);
 }
 
 TEST_F(OrderAtMachineTest, PiecesStayWithAPartThatHasGoneToHistory) {
