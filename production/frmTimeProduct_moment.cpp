@@ -30,22 +30,31 @@ QString frmTimeProduct::CurrentOrderAt(const QString &stamp) const {
         .OrderId;
 }
 
-// An order that worked before the record was made is not new: somebody has chosen another one.
-static bool hasLeft(const ListedProduction &record, const MadeThen &now) {
-    const QString since = now.order.since;
-    const bool isOtherOrder =
-        record.PN != now.order.OrderId && (since.isEmpty() || since >= record.DateTime());
-    const QString product =
-        record.prodType == modMain::GoodProduct
-            ? record.Id_Prod
-            : modMain::GetMachineActiveProduction(record.Machine(), record.DateTime()).Id_Prod;
-    return isOtherOrder || product != now.product;
+// Does it make something else than that record, or for another order? One that worked before the record was
+// made is not new: somebody has chosen another one. Orders that were started together are made in turn.
+static bool hasLeft(const ListedProduction &record, const MadeThen &now, const QString &stamp) {
+    const auto isSame = [](const QString &one, const QString &other) {
+        return one.compare(other, Qt::CaseInsensitive) == 0;
+    };
+    const QString machine = record.Machine();
+    const QString &since = now.order.since;
+    const QString product = record.prodType == modMain::GoodProduct
+                                ? record.Id_Prod
+                                : modMain::GetMachineActiveProduction(machine, record.DateTime()).Id_Prod;
+    const bool isOrderNewer = since.isEmpty() || since >= record.DateTime();
+    if (isSame(product, now.product) && (!isOrderNewer || isSame(record.PN, now.order.OrderId)))
+        return false;
+    return since.isEmpty() ||
+           std::ranges::none_of(orderOfPieces::workingAt(machine, stamp), [&](const sche &order) {
+               return isSame(order.OrderId, record.PN) && isSame(order.Id_Prod, product);
+           });
 }
 
 std::function<frmTimeProduct::Making()> frmTimeProduct::makingThen() const {
-    return [machine = m_machine, stamp = moment(), marked = listed(singleRow())] {
-        const MadeThen made = madeAt(machine, stamp.isEmpty() ? modMain::PresentStamp(machine.Id) : stamp);
-        return Making{made.product, made.order.OrderId, !marked.Id.isEmpty() && hasLeft(marked, made)};
+    return [machine = m_machine, given = moment(), marked = listed(singleRow())] {
+        const QString stamp = given.isEmpty() ? modMain::PresentStamp(machine.Id) : given;
+        const MadeThen made = madeAt(machine, stamp);
+        return Making{made.product, made.order.OrderId, !marked.Id.isEmpty() && hasLeft(marked, made, stamp)};
     };
 }
 
@@ -80,10 +89,14 @@ void frmTimeProduct::showMaking(const Making &making) {
     if (!marked.isEmpty())
         m_entries.keepTyped([this] { startAnew(); });
     const ScopedValue filling(BolFilling, true);
-    ShownTexts::show(txtProductId, making.product);
+    const bool isTyped = ShownTexts::isTyped(txtProductId);
+    if (!isTyped)
+        txtProductId->setText(making.product);
     ShownTexts::show(txtPN, making.orderId);
     StrLastOrder = txtPN->text();
     txtProductId_LostFocus();
+    if (!isTyped) // in capitals by now
+        ShownTexts::remember(txtProductId);
 }
 
 // Quantities are of what the machine makes, or made at the selected record. The entries may show another one,

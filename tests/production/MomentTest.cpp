@@ -111,8 +111,8 @@ TEST_F(MomentTest, LatePiecesAreOfTheOrderOfTheChosenRecord) {
 TEST_F(MomentTest, AForgottenRecordIsOfWhatWasMadeInThatShift) {
     const QString end = window.StrDateTime;
     rows(u"DELETE FROM z9tspr WHERE MachDate LIKE 'PK01%'; INSERT INTO z9tspr (Id,MachDate,Id_Prod,PN,QT) "
-         u"VALUES ('X1','PK01%1','HOUS100','OLD-1',9),"
-         "('X2','PK01%2','BOX150','OLD-2',9)"_s.arg(StampAfter(end, -7200), StampAfter(end, -3600)));
+         u"VALUES ('X1','PK01%1','Hous100','OLD-1',9),"
+         "('X2','PK01%2','box150','OLD-2',9)"_s.arg(StampAfter(end, -7200), StampAfter(end, -3600)));
     ASSERT_TRUE(window.ShowIt({.machine = u"PK01"_s, .from = StampAfter(end, -8 * 3600), .to = end}));
     press(u"cmdEditProd"_s);
     EXPECT_EQ(entries(), u"BOX150 OLD-2 0"_s);
@@ -222,5 +222,24 @@ TEST_F(MomentTest, NothingIsAddedToAFormerShift) {
     press(u"cmdInsert"_s);
     EXPECT_EQ(own(), QString());
     EXPECT_TRUE(!told.isEmpty() && told.last().contains(u"must be between"_s))
+        << told.join(u'|').toStdString();
+}
+
+// A mould with two products: the last pieces of one don't end the other.
+TEST_F(MomentTest, OrdersThatWereStartedTogetherAreMadeInTurn) {
+    recordGood(u"5"_s);
+    rows(
+        u"UPDATE z9sche SET Status=2 WHERE Id='N'; INSERT INTO z9scst (Id,Id2,Id_Mach,Status,Created) SELECT "
+        "'S2','N',Id_Mach,2,Created FROM z9scst WHERE Status=2 AND Id2=(SELECT Id FROM z9sche WHERE "
+        "OrderId='%1'); INSERT INTO z9tspr (Id,MachDate,Id_Prod,PN,QT) VALUES "
+        "('X1','PK01%2','BOX150','NEXT-1',5)"_s.arg(orderId, GetNowStamp()));
+    clockwork::step(2000);
+    ASSERT_TRUE(window.ShowIt({.machine = u"PK01"_s, .refresh = true}));
+    press(u"cmdEditProd"_s);
+    EXPECT_EQ(entries(), u"BOX150 NEXT-1 0"_s);
+    hand::click(grid(), grid().cellRect(lastRow() - 1, 1).center());
+    enter(u"txtQ"_s, u"3"_s, 0);
+    press(u"cmdInsert"_s);
+    EXPECT_EQ(cells(lastRow(), {2, 3, 4, 17}), orderId + u" 3 BOX100 "_s + GetNowStamp())
         << told.join(u'|').toStdString();
 }
