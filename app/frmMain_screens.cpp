@@ -296,8 +296,10 @@ void frmMain::switchMachine() {
             VarnekLan::ShowMessage(u"79"_s, error);
         return;
     }
+    // What the central station hears later would be missing here until then, and the next press do it again.
+    const bool isHeard = program().link.connected;
     if (!on) {
-        if (!program().options.AllowOnWithFAIs)
+        if (!program().options.AllowOnWithFAIs || !isHeard)
             openTimeSheet(everyTimeUsage);
         else if (!tellSwitched(false, now))
             return;
@@ -305,7 +307,7 @@ void frmMain::switchMachine() {
         return;
     }
     // With several ways to work the operator chooses one.
-    if (Mtp1::LoadIds(m_machine, 0).size() > 1)
+    if (!isHeard || Mtp1::LoadIds(m_machine, 0).size() > 1)
         return openTimeSheet(onlyProduction);
     if (!tellSwitched(true, now))
         return;

@@ -86,6 +86,8 @@ void readState(MachineStatus &status, const ShownPeriod &period, const QString &
         &state, {.commentMaxLength = 45, .onlyInOneLine = true, .showOrderId = true});
     if (!state.Id_TU.isEmpty())
         Tius::GetTypeAndDescription(state.Id_TU, status.timeUsageType, status.timeUsageName);
+    if (status.timeUsageType != Tius::Production)
+        machine.State.NextPiece.clear();
     if (period.choice == ShownPeriod::Present)
         machine.VisColor = MachineView::stateColor(state, status.timeUsageType);
     else

@@ -8,6 +8,7 @@
 #include "core/ui/lists.h"
 #include "data/VarnekDev_messages.h"
 #include "data/fields/newFieldValues.h"
+#include "data/machine/Tius.h"
 #include "data/record/Regi.h"
 #include "platform/process.h"
 #include "platform/regional.h"
@@ -364,6 +365,12 @@ TEST_F(MainWindowTest, SwitchesAMachineForWhoIsThere) {
         return ask(u"SELECT Id_Pers FROM z9tspe WHERE MachDate LIKE 'IM01%'"_s) == u"ADMIN"_s;
     }));
     EXPECT_TRUE(tells("lblOperators", u"ADMIN"_s));
+    QList<int> chosen; // kinds of states in the time sheet
+    screens().enterTimeUsage = [&](const ShowRequest &, int kind) { return chosen << kind, true; };
+    press(onOff); // the central station is away: the terminal records it by itself
+    EXPECT_EQ(chosen, QList<int>{Tius::Production});
+    EXPECT_EQ(switches(), 0);
+    program().link.connected = true;
     EXPECT_TRUE(takesOneOfTwo(onOff, [&] { return switches() == 1; }));
     EXPECT_EQ(onOff.backColor(), modCommon::PresentColor(modCommon::TimeUseTypeColorRole(0)));
     VarnekLan::messageBox = shown;
