@@ -50,11 +50,11 @@ QString NewCompanyCommand(const QString &name, bool &isMade) try {
     isMade = company.Create(wanted);
     if (!isMade)
         return company.Result();
-    return u"%1 is company %2. Log in to it as:\n\n  user      %3\n  password  %4\n\nThis password is shown "
-           u"only "
-           "now. The company's station starts with:\n\n  station --company %2 --http %5"_s.arg(
+    return u"%1 is company %2. Log in to it as:\n\n  user      %3\n  password  %4\n\n"
+           "This password is shown only now. The company's station starts with:\n\n"
+           "  station --db %5 --company %2 --http %6"_s.arg(
                wanted.name, company.Identifier(), wanted.administrator.id, wanted.administrator.password,
-               QString::number(web));
+               directory.text(), QString::number(web));
 } catch (const Refusal &refusal) {
     return refusal.reason;
 }

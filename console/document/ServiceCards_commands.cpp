@@ -67,7 +67,7 @@ void ServiceCards::refreshActivity() {
 // Whoever isn't answered for one service isn't for the last either.
 void ServiceCards::tellSilence() {
     m_hasComplained = true;
-    m_document.SetStatusText(u"Services: "_s + m_services.back().refusal());
+    m_document.SetStatusText(u"The services do not answer: "_s + m_services.back().refusal());
 }
 
 ServiceCards::Service ServiceCards::check(ServiceNumber number) const {

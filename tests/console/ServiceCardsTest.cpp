@@ -209,7 +209,8 @@ TEST_F(ServiceCardsTest, TheServersAnswersAreTold) {
     EXPECT_TRUE(status(document).startsWith(u"Error handling service remotely (API): 9999"_s));
     EXPECT_EQ(card(document, SupervisorService), u"Wait, (Stop Service), (Uninstall)"_s);
     document.showPage(settings::activity);
-    EXPECT_TRUE(status(document).startsWith(u"Services: 9999-"_s)) << status(document).toStdString();
+    EXPECT_TRUE(status(document).startsWith(u"The services do not answer: 9999-"_s))
+        << status(document).toStdString();
     say({{"action=1", data("1")}});
     EXPECT_TRUE(hand::waitUntil([&] {
         document.RefreshActivity();
