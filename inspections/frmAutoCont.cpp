@@ -143,27 +143,17 @@ void frmAutoCont::showView(View view) {
     using namespace layout;
     const bool isList = view == ListView;
     const bool isSingle = view == SingleView;
-    const QList<ui::Widget *> partsOfList{lblFrom,        txtStart,
-                                          lblTo,          txtEnd,
-                                          lblTType,       cmbTType,
-                                          lblPeriod,      cmbPeriod,
-                                          lblResp,        cmbResp,
-                                          lblFields,      cmbFields,
-                                          lblFilter,      txtSearch,
-                                          mshAuto,        chkNotApproved,
-                                          cmdMore,        mshChkAuto,
-                                          cmdRep,         cmdDelete,
-                                          chkMultiselect, txtDescAndComment(0)};
+    const QList<ui::Widget *> partsOfList{
+        lblFrom,   txtStart,       lblTo,   txtEnd,     lblTType,  cmbTType,  lblPeriod,
+        cmbPeriod, lblResp,        cmbResp, lblFields,  cmbFields, lblFilter, txtSearch,
+        mshAuto,   chkNotApproved, cmdMore, mshChkAuto, cmdRep,    cmdDelete, chkMultiselect};
     for (ui::Widget *ofList : partsOfList)
         ofList->setVisible(isList);
     if (isList)
         showMoreFilters(false);
-    const QList<ui::Widget *> partsOfCards{txtDescAndComment(2), lblScheduled, txtScheduled,
-                                           chkStatus(1),         chkStatus(2), chkStatus(3)};
+    const QList<ui::Widget *> partsOfCards{txtDescAndComment(2), chkStatus(1), chkStatus(2), chkStatus(3)};
     for (ui::Widget *ofCards : partsOfCards)
         ofCards->setVisible(!isList);
-    for (const int neighbour : {1, 3})
-        txtDescAndComment(neighbour)->setVisible(view == CardView);
     for (TarskButton *arrow : {cmdUp, cmdDown})
         arrow->setVisible(isSingle);
     cmdViewType->setIcon(isList ? IC_Autocontrol : isSingle ? IC_Table : IC_Task);
@@ -380,6 +370,7 @@ void frmAutoCont::changeView(View view) {
     // On a card stands one task: an answer there is for no other. Of several, people begin with the first.
     if (currentRow() > 0)
         SelectTaskRow(view == CardView && markedRows().size() > 1 ? 1 : currentRow());
+    FillTaskCards();
     if (view == ListView)
         fitRows();
 }

@@ -41,8 +41,8 @@ void frmAutoCont::fillCard(int slot, int row) {
     const QString comment = task.task->Comment.trimmed();
     const QString due = modCommon::DateToShortText(VarnekUtiCommon::StampToDate(task.due()));
     TaskCard *card = txtDescAndComment(slot);
-    if (slot == 1 || slot == 3)
-        card->setVisible(m_view == CardView);
+    if (slot != 2)
+        card->setVisible(m_view == (slot == 0 ? ListView : CardView));
     card->setText(u"(%1/%2) "_s.arg(row).arg(m_tasks.size()) + name +
                   (name.isEmpty() || comment.isEmpty() ? QString() : u"\r\n"_s) + comment);
     card->setState(VarnekLan::TranslateText(u"AutoContSt_%1"_s.arg(task.control.Status)) +
@@ -54,6 +54,8 @@ void frmAutoCont::fillCard(int slot, int row) {
         return;
     if (slot == 2) {
         txtScheduled->setText(due);
+        for (ui::Widget *time : std::initializer_list<ui::Widget *>{lblScheduled, txtScheduled})
+            time->setVisible(m_view != ListView);
         txtScheduled->setBackColor(cardColor(task));
         modGUI_Uti::SetContrastForeColor(txtScheduled);
         lblScheduled->setForeColor(txtScheduled->foreColor());
@@ -63,7 +65,7 @@ void frmAutoCont::fillCard(int slot, int row) {
 
 void frmAutoCont::clearCard(int slot) {
     TaskCard *card = txtDescAndComment(slot);
-    if (slot == 1 || slot == 3)
+    if (slot != 2)
         card->hide(); // there is no task before the first one, and none behind the last
     card->setText(slot == 2 && m_tasks.isEmpty() ? mshAuto->emptyText() : QString());
     card->setState({});
@@ -71,8 +73,11 @@ void frmAutoCont::clearCard(int slot) {
     card->setBackColor(modCommon::PresentColor(modCommon::GREY_DARK));
     if (slot != 0)
         picRow(slot)->hide();
-    if (slot == 2)
-        txtScheduled->setText({});
+    if (slot != 2)
+        return;
+    txtScheduled->setText({});
+    for (ui::Widget *time : std::initializer_list<ui::Widget *>{lblScheduled, txtScheduled})
+        time->hide();
 }
 
 void frmAutoCont::ClearAllCards() {
