@@ -6,6 +6,7 @@
 #include "data/fields/PrFi.h"
 #include "data/fields/ProF.h"
 #include "data/quality/Ctrl.h"
+#include "data/record/Tstu.h"
 #include "data/record/modExceptions.h"
 #include "platform/clock.h"
 #include "station/database.h"
@@ -138,7 +139,7 @@ double DueInspections::amountOf(Amount what, const QString &machine, const QStri
         u"GREATEST(0,TIMESTAMPDIFF(SECOND,GREATEST(r.Since,%1),LEAST(IF(r.EndTime='',%2,r.EndTime),%2)))"_s
             .arg(sqlText(from), sqlText(to)),
         periods(machineRange(machine, from, to)) + u" UNION ALL "_s +
-            periods(machineRange(machine, {}, from) + u" ORDER BY MachDate DESC LIMIT 1"_s),
+            periods(Tstu::BegunUntil(machine, StampAfter(from, -1)) + u" ORDER BY MachDate DESC LIMIT 1"_s),
         u"JOIN z9tius t ON t.Id=r.Id_TU WHERE t.TUType=0"_s);
 }
 

@@ -177,7 +177,7 @@ private:
     }
     static QString state(const Mach &machine, const QString &stamp) {
         return u"t.Id_TU,RIGHT(t.MachDate,14),(SELECT TUType FROM z9tius WHERE Id=t.Id_TU) FROM z9tstu t WHERE "_s +
-               machineUntil(machine.Id, stamp, key) + Tstu::HoldsTime();
+               Tstu::BegunUntil(machine.Id, stamp, key);
     }
     RowsByMachine m_states;
     RowsByMachine m_productions;

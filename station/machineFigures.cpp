@@ -188,7 +188,8 @@ static QString productionBefore(const QString &machine, const QString &moment) {
         const auto last = database::query(
             u"SELECT t.Id_TU FROM %1 t WHERE %2 AND (SELECT TUType FROM z9tius WHERE Id=t.Id_TU)=0 "
             "ORDER BY t.MachDate DESC,t.Id DESC LIMIT 1"_s.arg(
-                sqlTable(table), machineRange(machine, {}, moment, u"t.MachDate"_s)));
+                sqlTable(table),
+                Tstu::BegunUntil(machine, VarnekUtiCommon::StampAfter(moment, -1), u"t.MachDate"_s)));
         if (last->rowCount() > 0)
             return last->text(0, 0);
     }
@@ -200,7 +201,8 @@ QList<Record> records(const Mach &machine, const QList<Tstu> &periods, const QHa
     QList<Record> found = records(machine.Id, from, to);
     const QHash<QString, double> cycles = cyclesOf(machine.Id, found, from);
     const auto isProduction = [&](const Tstu &period) {
-        return types.value(period.Id_TU, Tius::Failure) == Tius::Production;
+        const bool holdsTime = period.EndTime != period.StartTime();
+        return holdsTime && types.value(period.Id_TU, Tius::Failure) == Tius::Production;
     };
     auto period = periods.begin();
     QString state;

@@ -1,9 +1,9 @@
 #include "station/subscriptions.h"
 
 #include "core/common/Regional.h"
-#include "core/db/keyRange.h"
 #include "data/machine/Tius.h"
 #include "data/record/Subs.h"
+#include "data/record/Tstu.h"
 #include "platform/clock.h"
 #include "station/database.h"
 #include "station/personMessages.h"
@@ -22,7 +22,7 @@ QString stoppedSince(const Mach &machine) {
     const auto worked = database::query(
         u"SELECT EndTime FROM z9tstu WHERE %1 AND (SELECT TUType FROM z9tius WHERE Id=Id_TU) IN (%2,%3) "
         "ORDER BY MachDate DESC,z9tstu.Id DESC LIMIT 1"_s.arg(
-            machineUntil(machine.Id, machine.State.Id_TUSince), QString::number(Tius::Production),
+            Tstu::BegunUntil(machine.Id, machine.State.Id_TUSince), QString::number(Tius::Production),
             QString::number(Tius::Unscheduled)));
     const QString end = worked->rowCount() > 0 ? worked->text(0, 0) : QString();
     return end.isEmpty() ? machine.State.Id_TUSince : std::min(end, machine.State.Id_TUSince);

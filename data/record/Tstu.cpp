@@ -46,8 +46,12 @@ bool Tstu::GetRecordWithin(const QString &machine, const QString &from, const QS
     return readFirst(dbTable, machineRange(machine, from) + u" AND EndTime<="_s + sqlText(to), {}, *this);
 }
 
+QString Tstu::BegunUntil(const QString &machine, const QString &moment, const QString &key) {
+    return machineUntil(machine, moment, key) + HoldsTime();
+}
+
 bool Tstu::GetStatusByTime(const QString &machine, const QString &dateTime, int type) {
-    QString condition = machineUntil(machine, dateTime) + HoldsTime();
+    QString condition = BegunUntil(machine, dateTime);
     if (type != AnyType) {
         // Looked up row by row from the end: a join would read all periods of the machine first.
         condition +=

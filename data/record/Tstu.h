@@ -79,6 +79,9 @@ struct Tstu {
     // A condition that follows others: what ends in the second of its start holds no time, so nothing else
     // begins or ends there.
     static QString HoldsTime() { return QStringLiteral(" AND EndTime<>RIGHT(MachDate,14)"); }
+    // A condition for what holds time and began until the moment: the last of them holds then.
+    static QString BegunUntil(const QString &machine, const QString &moment,
+                              const QString &key = QStringLiteral("MachDate"));
     // Every period that touches the time from one stamp up to another, in order.
     static QList<Tstu> LoadPeriod(const QString &machine, const QString &from, const QString &to,
                                   const QString &table = QLatin1String(Recorded));

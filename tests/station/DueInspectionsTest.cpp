@@ -96,6 +96,14 @@ TEST_F(DueInspectionsTest, AClockThatWasWrongForAMomentStopsNothing) {
     }
 }
 
+// What ends in the second of its start interrupts nothing.
+TEST_F(DueInspectionsTest, AStateWithoutTimeLeavesTheProductionBefore) {
+    run(u"INSERT INTO z9tstu (Id,MachDate,Id_TU,EndTime) VALUES ('0','M1%1','CLEA','%1')"_s, u"0515 0930"_s);
+    define(u"EvProdM"_s, u"240"_s, u"0515 1000"_s);
+    EXPECT_EQ(begunAt(u"0515 1359"_s), QString());
+    EXPECT_EQ(begunAt(u"0515 1400"_s), u"05151400"_s);
+}
+
 TEST_F(DueInspectionsTest, AmountsCountSinceTheLastOneHoweverLongAgo) {
     define(u"EvProdM"_s, u"43320"_s, u"0101 0000"_s); // 30 days are in history, and two hours to come
     EXPECT_EQ(begunAt(u"0515 1059"_s), QString());

@@ -55,6 +55,7 @@ protected:
 TEST_F(MachineFiguresTest, PiecesAreJudgedByWhatHeldWhenTheyWereMade) {
     state(u"z9tstu"_s, u"20240515080000"_s, u"20240515090000"_s, u"PRO"_s);
     state(u"z9tstu"_s, u"20240515090000"_s, {}, u"SLOW"_s);
+    state(u"z9tstu"_s, u"20240515080200"_s, u"20240515080200"_s, u"SLOW"_s); // no time at all
     made(u"z9tspr"_s, u"20240515080500"_s, u"A"_s);           // 10 seconds each
     made(u"z9tspr"_s, u"20240515081000"_s, u"A"_s, u"own"_s); // 15
     made(u"z9tspr"_s, u"20240515081500"_s, u"B"_s);           // 30, the machine's

@@ -422,6 +422,9 @@ TEST_F(MonitorTest, TellsWhoWantsToKnowAboutAStop) {
     database().run(u"INSERT INTO z9subs (Id,Id_Pers,Id_Mach,SubsType,`Condition`,Created) VALUES "
                    "('S1','ANA','IM04',1,'[SECS]>600','%1'),('S2','ANA','IM04',1,'[SECS]>900','%1'),"
                    "('S3','ANA','DB02',1,'[SECS]>60','%2')"_s.arg(stamp(60), stamp(10)));
+    database().run(
+        u"INSERT INTO z9tstu (Id,MachDate,Id_TU,EndTime) VALUES ('NONE','IM04%1','PRO','%1')"_s.arg(
+            stamp(5))); // that was a mistake
     // Somebody has found the cause three minutes ago.
     database().run(u"UPDATE z9tstu SET EndTime='%1' WHERE MachDate LIKE 'IM04%' AND EndTime='';"
                    "INSERT INTO z9tstu (Id,MachDate,Id_TU) VALUES ('FOUND','IM04%1','MECH')"_s.arg(stamp(3)));
