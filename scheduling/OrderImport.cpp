@@ -246,9 +246,9 @@ void OrderImport::checkNumbers(Row &row) {
     order.TeardownTime = float(modCommon::DurationTextToSeconds(row[TeardownTime]));
     if (!row.machine || (order.CycleT != 0 && order.CycleQ != 0))
         return;
-    Mtp2 standard;
+    Mtp2::Rate standard;
     const bool hasStandard =
-        standard.GetRecord(row[MachineId], Tius::GetTUTypeDef(Tius::Production), row[ProductId]);
+        Mtp2::GetNPC(row[MachineId], Tius::GetTUTypeDef(Tius::Production), row[ProductId], {}, standard);
     order.CycleT = hasStandard ? standard.CycleT : row.machine->CycleT;
     order.CycleQ = hasStandard ? standard.CycleQ : row.machine->CycleQ;
 }

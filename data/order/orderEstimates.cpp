@@ -164,9 +164,9 @@ bool GetCycleValues(const CycleRequest &request, float &cycleTime, float &cycleQ
         const QDateTime moment =
             VarnekUtiCommon::DateWithTimeText(VarnekUtiCommon::ParseDateText(request.date, true), time);
         const bool ownState = request.status >= 1 && Tius::GetType(request.timeUsage) == Tius::Production;
-        Mtp2 standard;
-        if (standard.GetRecord(request.machine, ownState ? request.timeUsage : anyProduction, request.product,
-                               VarnekUtiCommon::DateToStamp(moment))) {
+        Mtp2::Rate standard;
+        if (Mtp2::GetNPC(request.machine, ownState ? request.timeUsage : anyProduction, request.product,
+                         VarnekUtiCommon::DateToStamp(moment), standard)) {
             cycleQuantity = standard.CycleQ;
             cycleTime = standard.CycleT;
             return true;

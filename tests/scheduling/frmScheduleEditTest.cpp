@@ -140,6 +140,15 @@ TEST_F(OrderDialogTest, AnOrderKeepsItsTimeUsageUntilAnotherOneIsChosen) {
     EXPECT_EQ(combo(u"cmbTimeUsage"_s).text(), u"TRIA-Trial"_s);
     type(u"txtComment"_s, u"urgent"_s);
     accept();
+    // A standard for every production counts for this one, too.
+    database().run(u"INSERT INTO z9mtp2 (Id,CycleT,CycleQ) VALUES ('M1-0-P1-20240101000000',30,2)"_s);
+    fillNew();
+    ASSERT_TRUE(VarnekUti::SelectListItem(u"TRIA-Trial"_s, &combo(u"cmbTimeUsage"_s), true));
+    for (const QString &product : {u"P2"_s, u"P1"_s})
+        type(u"txtProduct"_s, product);
+    accept();
+    ASSERT_EQ(screen.added.size(), 1) << messages.texts.join(u'|').toStdString();
+    EXPECT_EQ(screen.added[0].order.CycleT, 30);
     open(frmScheduleEdit::Change, order);
     ASSERT_TRUE(VarnekUti::SelectListItem(u"SETU-Set-up"_s, &combo(u"cmbTimeUsage"_s), true));
     accept();
