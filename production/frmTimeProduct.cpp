@@ -290,6 +290,7 @@ void frmTimeProduct::showWhatIsMade() {
         box->setText({});
     m_entries.remember();
     StrLastProductId.clear();
+    m_making.cancel(); // it may be about another machine
     try {
         showMaking(makingThen()());
     } catch (const RunTimeError &) { // asked again before anything is recorded

@@ -81,7 +81,7 @@ std::optional<frmTimeProduct::Making> frmTimeProduct::followMachineNow() {
 }
 
 // What somebody has typed stays, and so do the entries of chosen records. The one just made is marked by
-// itself, so that "OK" corrects it: it must not get what came after it.
+// itself, so that "Modify" corrects it: it must not get what came after it.
 void frmTimeProduct::showMaking(const Making &making) {
     const QList<ListedProduction> marked = selectedRecords();
     if (m_showsPaused || (!marked.isEmpty() && (m_hasChosen || !making.hasLeft)))
@@ -118,8 +118,8 @@ bool frmTimeProduct::takeGoodProduct() {
             return false;
         }
     }
-    if (good.isEmpty() &&
-        BytProdType != modMain::GoodProduct) // what good products are made of is no such thing
+    // What good products are made of is no such thing.
+    if (good.isEmpty() && BytProdType != modMain::GoodProduct)
         good = Prpr::ProdFather(txtProductId->text());
     if (good.isEmpty() || good == txtProductId->text())
         return true;

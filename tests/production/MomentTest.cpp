@@ -47,7 +47,7 @@ protected:
     static QString message(const QString &key) { return VarnekLan::GetMessageText(key); }
 };
 
-// The record just made is marked by itself: "OK" must not move it to the next order.
+// The record just made is marked by itself: "Modify" must not move it to the next order.
 TEST_F(MomentTest, PiecesAreOfTheNextOrderOnceItIsStarted) {
     const QString before = u"BOX100 "_s + orderId;
     recordGood(u"5"_s);
