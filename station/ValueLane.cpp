@@ -1,8 +1,8 @@
 #include "station/ValueLane.h"
 
 #include "core/common/modCommon.h"
-#include "core/db/keyRange.h"
 #include "core/system/ProgramState.h"
+#include "data/consumption/ConsGraph.h"
 #include "data/machine/Devi.h"
 #include "data/machine/Tius.h"
 #include "data/order/Prod.h"
@@ -473,24 +473,27 @@ void Chart::drawOee() {
 void Chart::drawConsumption() {
     const int view = m_request[u"path_id"_s].toInt();
     const bool isAll = view == AllConsumption || view == AllConsumptionCost;
+    const bool isCost = view == ConsumptionCost || view == AllConsumptionCost;
     const QString type = isAll ? QString() : m_request[u"constype_id"_s].section(u'-', 0, 0);
-    const bool isWeighted = view != Consumption;
-    const auto rows = database::query(
-        u"SELECT RIGHT(c.MachDate,14),c.Cons,t.Equiv FROM z9tsco c LEFT JOIN z9coty t ON t.Id=c.Id_CoTy WHERE "_s +
-            machineRange(m_machine.Id, m_request[u"period_from"_s], VarnekUtiCommon::DateToStamp(m_known),
-                         u"c.MachDate"_s) +
-            u" AND (?='' OR c.Id_CoTy=?)"_s,
-        {type, type});
+    const modCons::ConsGraph grown =
+        modCons::LoadGrowth(isCost ? modCons::Growth::Cost : modCons::Growth::Quantity,
+                            {.machine = m_machine.Id,
+                             .type = type,
+                             .from = m_request[u"period_from"_s],
+                             .to = VarnekUtiCommon::DateToStamp(m_known),
+                             .withHistory = true});
     QList<Column> parts = columns();
-    for (int row = 0; row < rows->rowCount(); ++row) {
-        const QDateTime when = VarnekUtiCommon::StampToDate(rows->text(row, 0));
-        const double factor = isWeighted ? rows->text(row, 2).toDouble() : 1;
+    double before = 0;
+    for (const auto &[stamp, sum] : grown.values) {
+        const QDateTime when = VarnekUtiCommon::StampToDate(stamp);
         for (Column &part : parts) {
             if (part.begin <= when && when < part.end)
-                part.value += rows->text(row, 1).toDouble() * (factor > 0 ? factor : 1);
+                part.value += sum - before;
         }
+        before = sum;
     }
-    drawColumns(parts, word("Consumption") + (type.isEmpty() ? QString() : u": "_s + type));
+    const QString unit = grown.unit.isEmpty() ? QString() : u" (%1)"_s.arg(grown.unit);
+    drawColumns(parts, word("Consumption") + (type.isEmpty() ? QString() : u": "_s + type) + unit);
 }
 
 } // namespace

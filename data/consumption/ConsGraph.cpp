@@ -12,13 +12,15 @@ namespace {
 
 using Values = QList<ConsGraph::Value>;
 
-Values growthOf(Growth of, const ConsumptionPeriod &period) {
+Values growthOf(Growth of, const ConsumptionPeriod &period, double equivalence) {
     Values sums;
     double sum = 0;
     for (const JudgedConsumption &record : LoadConsAndLimits(period).records) {
         if (record.IsPrevious)
             continue;
-        sum += double(record.Cons) * (of == Growth::CO2 ? record.limits.Co2 : record.limits.Cost);
+        sum += double(record.Cons) * (of == Growth::CO2    ? record.limits.Co2
+                                      : of == Growth::Cost ? record.limits.Cost
+                                                           : equivalence);
         sums.append({record.GetDate(), sum});
     }
     return sums;
@@ -95,11 +97,15 @@ ConsGraph LoadGrowth(Growth of, const ConsumptionPeriod &period) {
     for (const QString &type : types) {
         ConsumptionPeriod ofType = period;
         ofType.type = type;
-        all << growthOf(of, ofType);
-        currencies << ConsTypeSet::LoadById(type).Id_Curr;
+        const ConsType known = ConsTypeSet::LoadById(type);
+        const bool isWeighted = period.type.isEmpty() && known.Equiv > 0;
+        all << growthOf(of, ofType, isWeighted ? known.Equiv : 1);
+        currencies << known.Id_Curr;
     }
     ConsGraph graph{.from = period.from, .to = period.to};
-    graph.unit = of == Growth::CO2 ? u"kg"_s : convert(all, currencies);
+    graph.unit = of == Growth::CO2    ? u"kg"_s
+                 : of == Growth::Cost ? convert(all, currencies)
+                                      : ConsTypeSet::UnitFromCoTy(period.type);
     graph.values = all.size() == 1 ? all.first() : addedUp(all, period.from);
     return graph;
 }

@@ -18,8 +18,9 @@ struct ConsGraph {
 
 // The rate of one type between its limits.
 ConsGraph LoadConsRates(const ConsumptionPeriod &period);
-// How CO2 or cost has grown: of one type, or of all without one.
-enum class Growth { CO2, Cost };
+// How quantity, CO2 or cost has grown: of one type, or of all without one. Quantities of several are added up
+// by the equivalences of their types.
+enum class Growth { Quantity, CO2, Cost };
 ConsGraph LoadGrowth(Growth of, const ConsumptionPeriod &period);
 
 } // namespace modCons

@@ -80,6 +80,25 @@ TEST_F(WebPagesTest, DrawsChartsOfAMachine) {
                     .contains(u"fillText('"_s + modCommon::LookupLangText(u"NoData"_s, u"en"_s) + u"',"_s));
 }
 
+// Also of what has gone to history.
+TEST_F(WebPagesTest, DrawsWhatWasConsumedAndWhatItCost) {
+    database().run(
+        u"INSERT INTO z9coty (Id,Equiv,Id_Unit,Id_Curr) VALUES ('GAS',1,'m3','EUR');"
+        "INSERT INTO z9comp (Id,CostMin,Id_Unit,Seconds) VALUES ('IM01-GAS-20200101000000',0.2,'h',3600);"
+        "INSERT INTO z9tstu_h (Id,MachDate,Id_TU,EndTime) VALUES "
+        "('H','IM0120200302060000','PRO','20200302140000');"
+        "INSERT INTO z9tsco_h (Id,MachDate,Id_CoTy,Cons) VALUES ('H','IM0120200302080000','GAS',70)"_s);
+    for (const auto &[view, top] : {std::pair(2, u"80"_s), {3, u"20"_s}, {4, u"80"_s}, {5, u"20"_s}}) {
+        const QString chart =
+            get(u"/tarskZ9/rep/"
+                u"repproductionpath.php?company_id=0000000001&user_id=ADMIN&process=IM01&width=700&"
+                "height=400&period_from=20200302060000&period_to=20200302140000&constype_id=GAS-Gas&path_id="_s +
+                QString::number(view))
+                .text();
+        EXPECT_TRUE(chart.contains(u"fillText('%1',"_s.arg(top))) << view << chart.toStdString();
+    }
+}
+
 // What the machine makes now has limits of its own, which don't judge the pieces of before.
 TEST_F(WebPagesTest, MeasuresEachTimeByWhatWasMadeThen) {
     const QString day = database().run(u"SELECT DATE_FORMAT(NOW() - INTERVAL 1 DAY,'%Y%m%d')"_s).trimmed();
