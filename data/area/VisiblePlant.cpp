@@ -66,19 +66,17 @@ void VisiblePlant::addBelow(const QString &area, const QString &path) {
 
 // There are machines, but none that may be seen. Who administrates the plant finds all areas.
 bool VisiblePlant::leadsToNothing(const QString &area) const {
-    return !CurrentPerson().IsAdmin() && machinesIn(area, true).isEmpty() &&
-           !machinesIn(area, false).isEmpty();
+    const QSet<QString> machines = machinesIn(area);
+    return !machines.isEmpty() && !machines.intersects(m_machines) && !CurrentPerson().IsAdmin();
 }
 
-QSet<QString> VisiblePlant::machinesIn(const QString &area, bool onlySeen, QSet<QString> around) const {
+QSet<QString> VisiblePlant::machinesIn(const QString &area, QSet<QString> around) const {
     const QStringList own = m_machinesOf.value(area);
     QSet<QString> machines(own.begin(), own.end());
-    if (onlySeen)
-        machines.intersect(m_machines);
     around.insert(area);
     for (const QString &inner : m_below.value(area)) {
-        if (!around.contains(inner) && (!onlySeen || m_areas.contains(inner)))
-            machines.unite(machinesIn(inner, onlySeen, around));
+        if (!around.contains(inner))
+            machines.unite(machinesIn(inner, around));
     }
     return machines;
 }

@@ -26,7 +26,7 @@ private:
     void addBelow(const QString &area, const QString &path);
     void addMachines(const QStringList &machines, const QString &path);
     bool leadsToNothing(const QString &area) const;
-    QSet<QString> machinesIn(const QString &area, bool onlySeen, QSet<QString> around = {}) const;
+    QSet<QString> machinesIn(const QString &area, QSet<QString> around = {}) const; // and below it
     QStringList machinesWithoutArea() const;
     QString pathTo(const QString &area) const;
 
