@@ -22,7 +22,8 @@ ALL_ROLES = 2 ** 42 - 1 - 2 ** 30  # nobody has a central account
 # The same for every machine.
 MACHINE = dict(
     Id_Calc="PIECES", Id_Unit="pcs", StShort=180, PrShort=3600, LockRec=240, Id_StTU="MICR",
-    Y0=75, G0=85, Y1=85, G1=95, Y2=95, G2=98, Y3=75, G3=85, Y4=6, G4=3, Y5=120, G5=240, Y6=30, G6=15, Y7=80, G7=90)
+    Y0=75, G0=85, Y1=85, G1=95, Y2=95, G2=98, Y3=75, G3=85, Y5=120, G5=240, Y6=30, G6=15, Y7=80, G7=90,
+    Y4=9999, G4=9999)  # of failures: a year has more than a shift, so the time between them decides
 # What a moulder may take in an hour, and the targets between the most (0 %) and the least.
 LIMITS = dict(POWER=dict(ConsMin=12, ConsMax=24, CostMin=0.21, CO2=0.38),
               WATER=dict(ConsMin=180, ConsMax=260, CostMin=0.004, CO2=0))

@@ -149,7 +149,7 @@ int MachineView::colorOf(const Mach &machine, QString &line) const {
     case Figure::Opce:
         return OPCEs::MachineGetColor(m_oee.value(id), m_oce.value(id), targetsFor(machine), m_period, line);
     case Figure::Mtbf:
-        return m_mtbf.value(id).GetMTBFColor(machine, m_period);
+        return m_mtbf.value(id).GetMTBFColor(machine, m_period, line);
     case Figure::None:
         break;
     }

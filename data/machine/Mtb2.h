@@ -41,6 +41,7 @@ struct Mtb2 {
                                       {"MTBFQ5", &Mtb2::MTBFQ5}, {"MTBFLastUpdate", &Mtb2::MTBFLastUpdate}});
     }
 
-    // The colour of a machine's figures against its limits.
-    int GetMTBFColor(const Mach &machine, int period) const;
+    // The colour of a machine's figures against its limits, and their text: "412 min (3×)". Without figures
+    // the text stays as it is.
+    int GetMTBFColor(const Mach &machine, int period, QString &label) const;
 };

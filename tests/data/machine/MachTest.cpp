@@ -292,10 +292,10 @@ TEST_F(MachTest, ColoursIndicators) {
         int role;
         const char *label;
     } const cases[] = {
-        {1, 0, modCommon::YELLOW, "93%<100%"},   {1, 1, modCommon::YELLOW, "82%<100%"},
-        {2, 0, modCommon::GREY_MID, "N/A<100%"}, {1, 2, modCommon::YELLOW, "75%<80%"},
-        {2, 2, modCommon::GREEN, "80%>80%"},     {1, 3, modCommon::YELLOW, "69%<80%"},
-        {1, 4, modCommon::YELLOW, ""},
+        {1, 0, modCommon::YELLOW, "93%<100%"},     {1, 1, modCommon::YELLOW, "82%<100%"},
+        {2, 0, modCommon::GREY_MID, "N/A<100%"},   {1, 2, modCommon::YELLOW, "75%<80%"},
+        {2, 2, modCommon::GREEN, "80%>80%"},       {1, 3, modCommon::YELLOW, "69%<80%"},
+        {1, 4, modCommon::YELLOW, "100 min (3×)"}, {2, 4, modCommon::GREEN, "0×"},
     };
     // Its product counts otherwise there, and has no limits of its own.
     database().run(
