@@ -83,7 +83,8 @@ void pause(const Scst &running, const Scst &later) {
     paused.Id_Mach = running.Id_Mach;
     paused.Status = Scst::Paused;
     paused.Id_Author = later.Id_Author;
-    paused.Created = later.Created;
+    // Of two statuses in one second nobody knows which came last.
+    paused.Created = std::max(later.Created, VarnekUtiCommon::StampAfter(running.Created, 1));
     database::write(record::insertion(paused));
     setStatus(running.Id2, paused);
     workOrders::recompute(running.Id2);
