@@ -26,7 +26,10 @@ const QList<Change> &MissedUpdates::missedBy(const TerminalMessage &message, con
     QList<Change> &missed = m_missed[table];
     const QString since = message.id.left(VarnekUtiCommon::stampLength);
     for (const QString &text : TerminalQueue::changesSince(message.sender, table, since)) {
-        if (const Change change(text); change.isUpdate() && change.id().isEmpty())
+        const Change change(text);
+        const bool isOfAPerson =
+            change.assignedColumns().contains(u"Viewed"_s); // who has seen what was there
+        if (change.isUpdate() && change.id().isEmpty() && !isOfAPerson)
             missed << change;
     }
     return missed;

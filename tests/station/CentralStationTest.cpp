@@ -3,6 +3,7 @@
 #include "core/localstore/VarnecPDB.h"
 #include "core/localstore/modDatabases.h"
 #include "core/system/ProgramState.h"
+#include "data/quality/Spca.h"
 #include "data/record/Regi.h"
 #include "data/record/Tspr.h"
 #include "data/record/Tstu.h"
@@ -628,6 +629,12 @@ TEST_F(CentralStationTest, WhatWasRecordedForAFormerNumberFollowsTheOrder) {
     database().run(u"DELETE FROM z9sybu WHERE Content='Upd TSPR PN'"_s);
     send(renumbered.arg(u"B-10"_s, u"A-10"_s));
     EXPECT_EQ(send(record(u"R3"_s)), u"13\tC-10,C-10,A-10\n"_s) << "it knew";
+
+    // Nobody has seen its alert yet.
+    TerminalWire(station->port(), u"T01"_s)
+        .direct(u"20240105100000"_s, u"1"_s, u"Upd SPCa"_s, u"SPCa\tUO\tViewed=1\tViewed<1"_s);
+    send(record::insertion(Spca{.Id = u"A1"_s, .DateTime = u"20240105093000"_s}).text());
+    EXPECT_EQ(database().run(u"SELECT Viewed FROM z9spca"_s), u"0\n"_s);
 }
 
 // T03 moves orders that it knows as planned: both have been started on M1, one before and one after that. And
