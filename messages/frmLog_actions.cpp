@@ -128,11 +128,17 @@ void frmLog::answer() {
         VarnekLan::ShowMessage(u"SelectInGrid"_s);
         return;
     }
+    // Who answers what was sent to him has read it.
+    const auto stored = [this, answered = *message](const QString &) {
+        if (answered.IsAddressedHere() && !answered.SetViewed(VarnekUtiCommon::GetNowStamp()))
+            tellRefused();
+        RefreshGrid();
+    };
     the<frmCommunicate>().ShowNew({.returnTo = this,
                                    .record = message->Id,
                                    .destination = message->Id_Author,
                                    .machine = message->Id_Mach,
-                                   .stored = [this](const QString &) { RefreshGrid(); }});
+                                   .stored = stored});
 }
 
 void frmLog::write() {

@@ -210,7 +210,7 @@ void frmViewSchedule::connectControls() {
     connect(cmdURL, &ui::Widget::clicked, this, [this] {
         const sche &order = m_orders.order(m_orders.singleMarkedRow());
         if (!order.Url.isEmpty())
-            modMain::ShowURLs(order.Url, {order.Id, m_machine, order.Id_Prod}, cmdURL);
+            modMain::ShowURLs(order.Url, {order.Id, order.Id_Mach(), order.Id_Prod}, cmdURL);
     });
     connect(cmdClose, &ui::Widget::clicked, this, &frmViewSchedule::leave);
     connect(tmrFlash, &ui::Timer::ticked, this, [this] {

@@ -193,7 +193,7 @@ void frmViewSchedule::showMessages() {
                                   .id = order.Id,
                                   .dateTime = when,
                                   .destination = order.Id_Author,
-                                  .machine = m_machine,
+                                  .machine = order.Id_Mach(),
                                   .linked =
                                       [this, id = order.Id](const QString &link) {
                                           const int shown = m_orders.rowOf(id);

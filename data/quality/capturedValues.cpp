@@ -57,6 +57,7 @@ bool storeComment(CapturedValue &captured, QString *error) {
         Regi message;
         message.Level = commentLevel;
         message.DateTime = VarnekUtiCommon::GetNowStamp();
+        message.Id_Mach = value.part(0);
         message.Subject = captured.comment;
         message.Link = QLatin1StringView(Spcd::table) + value.Id;
         message.Id_Pers_Viewed = program().person.Id;

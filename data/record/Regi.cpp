@@ -10,6 +10,7 @@
 #include "core/system/ProgramState.h"
 #include "data/people/Pers.h"
 #include "data/realTime.h"
+#include "data/record/Even.h"
 #include "data/recordChanges.h"
 
 #include <ranges>
@@ -37,20 +38,29 @@ QString receivers(bool alsoForUsers) {
                         : terminal;
 }
 
-// Messages about the machines that the current person may see, and those to this person or terminal that are
-// about none; empty for all.
-QString readable() {
+// Messages about the machines that the current person may see, and those about none that fulfil the
+// condition; empty for all.
+QString readable(const QString &aboutNone) {
     const PersonState &person = program().person;
     if (VarnekUtiCommon::IsBitSet(person.Roles, Pers::SuperAdministrator))
         return {};
-    const QString general = u"Id_Mach='' AND "_s + receivers(true);
+    const QString general = both({u"Id_Mach=''"_s, aboutNone});
     // Messages without a machine would match an empty list.
     const QStringList machines = person.Processes.split(u',', Qt::SkipEmptyParts);
-    return machines.isEmpty() ? general : u"(Id_Mach IN (%1) OR %2)"_s.arg(sqlTextList(machines), general);
+    return u"(%1)"_s.arg(machines.isEmpty() ? general
+                                            : u"Id_Mach IN (%1) OR %2"_s.arg(sqlTextList(machines), general));
 }
 
 QString addressedHere(bool alsoForUsers) {
-    return both({receivers(alsoForUsers), readable()});
+    return both({receivers(alsoForUsers), readable({})});
+}
+
+// By a person: log-ons and wrong passwords have neither machine nor addressee, too.
+QString isWritten() {
+    QStringList levels;
+    for (const QString &event : Even::Load(true, true))
+        levels << QString::number(event.section(u'\t', 0, 0).toInt());
+    return u"Level IN ("_s + levels.join(u',') + u')';
 }
 
 QString comparison(const char *column, const char *operation, const QString &value) {
@@ -59,13 +69,18 @@ QString comparison(const char *column, const char *operation, const QString &val
 }
 
 QString conditionOf(const Regi::Filter &filter) {
+    const QString written = isWritten();
+    const QString forEverybody = u"Id_Mach='' AND Destination='' AND "_s + written;
+    const QString own = u"Id_Author="_s + sqlText(program().person.Id) + u" AND "_s + written;
     return both({comparison("DateTime", ">=", filter.start), comparison("DateTime", "<=", filter.end),
                  comparison("Id_Mach", "=", filter.machine),
                  filter.level == 0 ? QString() : u"Level="_s + QString::number(filter.level),
-                 comparison("Destination", "=", filter.destination),
+                 filter.destination.isEmpty()
+                     ? QString()
+                     : u"(Destination=%1 OR %2)"_s.arg(sqlText(filter.destination), forEverybody),
                  filter.onlyUnattended ? u"Viewed=''"_s : QString(),
                  filter.text.isEmpty() ? QString() : u"LOCATE("_s + sqlText(filter.text) + u",Subject)>0"_s,
-                 readable()});
+                 readable(u"(%1 OR %2 OR %3)"_s.arg(receivers(true), own, forEverybody))});
 }
 
 // The latest message of each level among those that fulfil the condition.
@@ -103,8 +118,13 @@ bool isForCentral(quint8 level) {
 
 // --- What the current person may read
 
+bool Regi::IsAddressedHere() const {
+    return Destination ==
+           (DestinationType == Person ? program().person.Id : program().device.CurrentDeviceId);
+}
+
 bool Regi::WaitsForPerson() const {
-    return DestinationType == Person && Destination == program().person.Id && Viewed.isEmpty();
+    return DestinationType == Person && IsAddressedHere() && Viewed.isEmpty();
 }
 
 bool Regi::IsForSomebodyElse() const {

@@ -60,6 +60,7 @@ struct Regi {
 
     bool operator==(const Regi &) const = default;
 
+    bool IsAddressedHere() const; // to the current person or this terminal
     // Is it for the current person, who has not seen it yet?
     bool WaitsForPerson() const;
     bool IsForSomebodyElse() const; // by name: only that person marks it as viewed
@@ -73,7 +74,7 @@ struct Regi {
         QString end;
         quint8 level = 0;
         QString machine;
-        QString destination;
+        QString destination; // a person, who also gets what is for everybody
         bool onlyUnattended = false;
         QString text;
         bool onlyLastOfEachLevel = false; // latest first

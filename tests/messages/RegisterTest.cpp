@@ -296,6 +296,45 @@ TEST_F(RegisterTest, AnswersTheAuthor) {
     EXPECT_EQ(
         database().run(u"SELECT Destination,Id_Mach FROM z9regi WHERE Link='Regia' AND Id<>'b'"_s).trimmed(),
         u"TWEBER\tIM03"_s);
+    EXPECT_EQ(viewed(), u"a"_s) << "it would pop up again";
+}
+
+// Log-ons have neither machine nor addressee, too.
+TEST_F(RegisterTest, ANoteForEverybodyIsFoundByAll) {
+    const auto write = [this](const QString &text, const QString &person = {}) {
+        press("cmdN");
+        auto &writing = the<frmCommunicate>();
+        auto &receivers = hand::control<ui::ComboBox>(writing, u"cmbDestination"_s);
+        for (int i = 1; i < receivers.listCount() && !person.isEmpty(); ++i) {
+            if (receivers.list(i).startsWith(person))
+                receivers.setListIndex(i);
+        }
+        hand::control<ui::TextBox>(writing, u"txtMessage"_s).setText(text);
+        emit hand::control<TarskButton>(writing, u"cmdSave"_s).clicked();
+    };
+    const auto subjects = [this](const QString &person) {
+        logOn(person);
+        EXPECT_TRUE(window.ShowIt({.returnTo = &caller}));
+        QStringList found;
+        for (const bool all : {false, true}) {
+            if (all)
+                control<ui::ComboBox>("cmbPersonnel").setListIndex(0);
+            press("cmdSearch");
+            QString line;
+            for (int row = 1; row < control().rows(); ++row)
+                line += control().cellText(row, 8).left(1);
+            found << line;
+        }
+        return found.join(u'/');
+    };
+    database().run(u"INSERT INTO z9regi (Id,DateTime,Level,Id_Author,Subject) VALUES "
+                   "('l','%1',2,'SHORVAT','logs on'),('w','%1',4,'','wrong')"_s.arg(hoursAgo(1)));
+    open();
+    write(u"All"_s);
+    write(u"Keller"_s, u"JKELLER-"_s);
+    EXPECT_EQ(subjects(u"SHORVAT"_s), u"A/AK"_s);
+    EXPECT_EQ(subjects(u"JKELLER"_s), u"AK/AK"_s);
+    EXPECT_EQ(subjects(u"TWEBER"_s), u"A/A"_s);
 }
 
 // The period is for looking: who writes needs only the machine.
@@ -309,7 +348,7 @@ TEST_F(RegisterTest, AWrongDateKeepsNobodyFromWriting) {
     hand::control<ui::TextBox>(writing, u"txtMessage"_s).setText(u"It's done"_s);
     emit hand::control<TarskButton>(writing, u"cmdSave"_s).clicked();
     EXPECT_EQ(database().run(u"SELECT COUNT(*) FROM z9regi WHERE Subject='It’s done'"_s), u"1\n"_s);
-    EXPECT_EQ(listed(), u"a"_s) << "the last period that could be read";
+    EXPECT_EQ(control().rows(), 3) << "the last period that could be read, with what he wrote now";
 }
 
 TEST_F(RegisterTest, FindsEveryLetter) {

@@ -209,6 +209,7 @@ TEST_F(CaptureTest, ACommentKeepsWhatOthersWrite) {
     EXPECT_EQ(write(u"changed"_s), QString());
     EXPECT_EQ(messages.texts.size(), 2);
     EXPECT_EQ(write(u"changed"_s), u"changed"_s);
+    EXPECT_EQ(database().run(u"SELECT Id_Mach FROM z9regi"_s), u"IM03\n"_s) << "who sees it reads it";
 }
 
 // There are others of that moment, and its values took some seconds; samples have become smaller since.

@@ -1,4 +1,5 @@
 // What the list of orders shows, and the periods of an order.
+#include "app/frmCommunicate.h"
 #include "scheduling/QueryPage.h"
 #include "scheduling/orderStates.h"
 #include "tests/scheduling/ViewScheduleTest.h"
@@ -363,4 +364,16 @@ TEST_F(ViewScheduleTest, WhatACorrectionGivesToOthersIsCountedForThem) {
     counted.removeDuplicates();
     counted.sort();
     EXPECT_EQ(counted.join(u' '), u"A B C"_s) << messages.texts.join(u'|').toStdString();
+}
+
+// Only who sees the machine can read it.
+TEST_F(ViewScheduleTest, ACommentNamesTheMachineOfItsOrder) {
+    addOrder(u"A"_s, u"IM03"_s, {Scst::Scheduled});
+    open();
+    mark(u"A"_s);
+    press(u"cmdNewLink"_s);
+    auto &comment = the<frmCommunicate>();
+    hand::control<ui::TextBox>(comment, u"txtMessage"_s).setText(u"wait for the mould"_s);
+    emit hand::control<TarskButton>(comment, u"cmdSave"_s).clicked();
+    EXPECT_EQ(database().run(u"SELECT Id_Mach FROM z9regi WHERE Link='ScheA'"_s), u"IM03\n"_s);
 }
