@@ -160,17 +160,14 @@ void frmViewSchedule::connectControls() {
     connect(&plantChanges(), &PlantChanges::changed, this,
             [this](PlantChanges::Kind kind, const QString &machine, const QString &stamp) {
                 // The way back from another window doesn't read the list again.
-                const bool showsOrders = visible() || m_orders.grid()->rows() > 0;
-                if (kind == PlantChanges::Orders && showsOrders)
+                if (kind == PlantChanges::Orders)
                     RefreshMng(machine, stamp);
                 const bool isQuantity = kind == PlantChanges::Production || kind == PlantChanges::Own;
-                if (isQuantity && showsOrders && !visible())
+                if (isQuantity && m_orders.grid()->rows() > 0 && !visible())
                     m_hasOtherQuantities |= m_machine.isEmpty() || m_machine == machine;
             });
-    connect(&plantChanges(), &PlantChanges::missed, this, [this] {
-        if (m_orders.grid()->rows() > 0)
-            RefreshMng(m_machine, WindowStartStamp());
-    });
+    connect(&plantChanges(), &PlantChanges::missed, this,
+            [this] { RefreshMng(m_machine, WindowStartStamp()); });
 
     connect(&m_orders, &OrderList::titlePressed, this, &frmViewSchedule::sortBy);
     connect(m_orders.grid(), &ui::Widget::mousePressed, this, [this](int, int shift) {

@@ -94,6 +94,16 @@ TEST_F(ViewScheduleTest, KeysChooseOrders) {
     EXPECT_EQ(orders(), u"A* B C"_s);
 }
 
+// Whoever plans the first one comes back to an empty list.
+TEST_F(ViewScheduleTest, AnEmptyListIsOutOfDateToo) {
+    open();
+    ASSERT_EQ(orders(), QString());
+    window.hide();
+    emit plantChanges().changed(PlantChanges::Orders, u"IM03"_s, hoursFromNow(0));
+    window.showModeless();
+    EXPECT_TRUE(control(u"lblRefresh"_s).visible());
+}
+
 TEST_F(ViewScheduleTest, KeepsMarksAndPlaceWhenItReadsAgain) {
     for (int i = 0; i < 60; ++i)
         addOrder(u"O%1"_s.arg(i, 2, 10, QChar(u'0')), u"IM03"_s, {Scst::Scheduled},
