@@ -97,8 +97,9 @@ private:
     bool hasCell() const { return m_sheet.has(m_place); }
     std::optional<float> typedValue() const;
     QString shownValue() const; // that the chosen cell has
-    void beginSample();
+    void holdSample();
     void insertValue();
+    void takeValue(float value);
     bool takeTypedValue();
     void tellImpossible();
     void showState();

@@ -56,7 +56,7 @@ void frmSPCData::prepareSheet() {
     beginSheet(1, int(stored.size()));
     m_sheet.show(captured);
     if (m_sheet.isComplete())
-        beginSample();
+        holdSample();
     // Whoever comes to explain a value finds it chosen.
     const SampleSheet::Question question =
         m_sheet.isComplete() ? m_sheet.nextQuestion() : SampleSheet::Question();
@@ -207,7 +207,8 @@ std::optional<float> frmSPCData::typedValue() const {
     return std::abs(value) > std::numeric_limits<float>::max() ? std::nullopt : std::optional(float(value));
 }
 
-void frmSPCData::beginSample() {
+// What it belongs to stays, and the next value has its whole time.
+void frmSPCData::holdSample() {
     m_minutes = 0;
     tmrMeasures.setEnabled(m_sheet.sampleSize() > 1);
     txtNumMeasures->setEnabled(false);
@@ -218,11 +219,15 @@ void frmSPCData::insertValue() {
     const std::optional<float> value = typedValue();
     if (!value || m_sheet.measure(m_place.col).isImpossible(*value))
         return;
-    m_sheet.insert(m_place, *value);
-    if (!std::exchange(m_isDirty, true))
-        beginSample();
+    takeValue(*value);
     ui::tellContentReplaced();
     goToNext();
+}
+
+void frmSPCData::takeValue(float value) {
+    m_sheet.insert(m_place, value);
+    m_isDirty = true;
+    holdSample();
 }
 
 // What was typed over a value counts, also without a press on Insert.
@@ -239,8 +244,7 @@ bool frmSPCData::takeTypedValue() {
         tellImpossible();
         return false;
     }
-    m_sheet.insert(m_place, *value);
-    m_isDirty = true;
+    takeValue(*value);
     grdCaptureMeasure->drawCells();
     return true;
 }

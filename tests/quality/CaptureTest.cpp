@@ -489,8 +489,13 @@ TEST_F(CaptureTest, LeavingAsksOnlyAboutValuesThatWait) {
 
     ASSERT_TRUE(openProgram(u"ONE"_s));
     enter({u"10"_s});
-    for (int minute = 1; minute <= 5; ++minute)
-        emit minutes.ticked();
+    const auto wait = [&minutes] {
+        for (int minute = 1; minute <= 5; ++minute)
+            emit minutes.ticked();
+    };
+    wait();
+    enter({u"10"_s}); // the next one is as slow
+    wait();
     press("cmdLocate"); // looks something up, and comes back
     emit minutes.ticked();
     auto &browser = the<frmLocateSPC>();
