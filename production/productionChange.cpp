@@ -13,6 +13,7 @@
 #include "data/machine/Mtp2.h"
 #include "data/order/quantities.h"
 #include "data/people/Pers.h"
+#include "data/quality/LotSamples.h"
 #include "data/record/erpLedger.h"
 #include "data/record/machineMessages.h"
 #include "data/record/movementChange.h"
@@ -65,6 +66,7 @@ int failingStep(const ChangedProduction &change, int leftOut) {
     const Tspr &after = change.after;
     if (!record::holdAsRead(before))
         return Record;
+    const LotSamples samples(before);
     const auto countedBefore = orderQuantities::of(before, change.prodTypeBefore);
     FieldSet formerFields;
     if (change.fields)
@@ -83,7 +85,7 @@ int failingStep(const ChangedProduction &change, int leftOut) {
                                     .machDate = after.MachDate},
                                    {before.Id_Prod, before.MachDate}, !booksConsumption()))
         return OfConsumption;
-    if (!rewriteRow(change))
+    if (!rewriteRow(change) || !samples.follow())
         return Record;
     const auto counted = orderQuantities::of(after, change.prodType);
     if (leftOut & Orders)
@@ -348,6 +350,7 @@ bool removeAll(const Tspr &record, const QList<tsio> &movements, int prodType, b
     failed = u"ImputProduct"_s;
     if (!record::holdAsRead(record))
         return false;
+    const LotSamples samples(record);
     const auto counted = orderQuantities::of(record, prodType);
     for (const tsio &movement : movements) {
         failed = u"Fields"_s;
@@ -370,7 +373,7 @@ bool removeAll(const Tspr &record, const QList<tsio> &movements, int prodType, b
     for (const tsio &movement : movements)
         erpLedger::settleGone(u"TSIO"_s, movement.Id);
     erpLedger::settleGone(u"TSPR"_s, record.Id);
-    if (!Tspr::Delete(record.Id))
+    if (!Tspr::Delete(record.Id) || !samples.follow())
         return false;
     if (!withOrder)
         return orderQuantities::countLater(counted);

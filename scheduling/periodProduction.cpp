@@ -12,6 +12,7 @@
 #include "data/order/Prpr.h"
 #include "data/order/orderOfPieces.h"
 #include "data/order/productTypes.h"
+#include "data/quality/LotSamples.h"
 #include "data/record/Tspr.h"
 #include "data/record/erpLedger.h"
 #include "data/record/erpPerformance.h"
@@ -196,6 +197,7 @@ bool bookToOrder(const OrderPeriod &period, QString &error) {
         const QString product = productFor(period, made);
         if (product.isEmpty())
             continue;
+        std::optional<LotSamples> samples; // stay with what they were taken of
         ChangeRecord change = ChangeRecord::update(u"TSPR"_s);
         change.setKey(u"PN"_s, period.orderId).setKey(u"Id_Prod"_s, product);
         if (product != made.product) {
@@ -207,12 +209,14 @@ bool bookToOrder(const OrderPeriod &period, QString &error) {
                 return false;
             }
             change.set(u"QT"_s, now = *quantity);
+            samples.emplace(before);
             if (!changeUse(before, period, product, now)) {
                 error = VarnekLan::TranslateText(u"TheIO"_s);
                 return false;
             }
         }
-        if (!Tspr::Update(made.id, change.setKey(u"Id_Sync"_s, {}), &error)) // to be reported anew
+        if (!Tspr::Update(made.id, change.setKey(u"Id_Sync"_s, {}), &error) || // to be reported anew
+            (samples && !samples->follow()))
             return false;
         // Also what the ERP system is still to hear.
         if (isReported && (!made.syncId.isEmpty() || erpLedger::lastTold(u"TSPR"_s, made.id)))

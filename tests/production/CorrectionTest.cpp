@@ -73,6 +73,48 @@ TEST_F(RecordingTest, ACorrectedLotEndsNoOther) {
     modFields::checkMeasure = {};
 }
 
+// They were taken of a lot, and stand at the moment of its latest record.
+TEST_F(RecordingTest, SamplesStayWithTheirLot) {
+    rows(u"DELETE FROM z9spcd;DELETE FROM z9meas;INSERT INTO z9meas (Id,SizeSb,Id_Mach,FieldVar) VALUES "
+         "('HOUS150-P-D1-20240101000000',1,'IM03','LOT')"_s);
+    clockwork::freezeAt(clockwork::localNow());
+    ASSERT_TRUE(window.ShowIt({.machine = u"IM03"_s}));
+    const auto moment = [](int quantity) {
+        return rows(
+            u"SELECT RIGHT(MachDate,14) FROM z9tspr WHERE QA=%1 AND Id_Author='SHORVAT'"_s.arg(quantity));
+    };
+    const auto samplesAt = [] { return rows(u"SELECT DISTINCT RIGHT(Id2,14) FROM z9spcd WHERE Id<>'b'"_s); };
+    const auto record = [&](const QString &quantity, const QString &lot) {
+        clockwork::step(5 * 60'000);
+        willType({quantity, lot});
+        press(u"cmdIns1Prod"_s);
+    };
+    for (const QString &quantity : {u"4"_s, u"5"_s, u"6"_s})
+        record(quantity, u"A Ø"_s);
+    rows(u"INSERT INTO z9spcd (Id,Id2,SubGroup,Value) VALUES ('a','IM03-HOUS150-P-D1-%1','a',1),"
+         "('c','IM03-HOUS150-P-D1-%1','c',1),('b','IM03-HOUS150-P-D1-%2','b',1)"_s.arg(moment(6), moment(5)));
+    record(u"7"_s, u"B"_s);
+    press(u"cmdEditProd"_s);
+    hand::click(grid(), grid().cellRect(lastRow() - 1, 1).center());
+    const QString later = VarnekUtiCommon::StampAfter(moment(6), 60);
+    enter(u"txtTime"_s, VarnekUtiCommon::StampToTimeText(later));
+    press(u"cmdModify"_s);
+    EXPECT_EQ(moment(6), later);
+    EXPECT_EQ(samplesAt(), later);
+    enter(u"txtF"_s, u"B"_s); // it never was of that lot
+    emit control<ui::TextBox>(u"txtF"_s).lostFocus();
+    press(u"cmdModify"_s);
+    EXPECT_EQ(samplesAt(), moment(5));
+    EXPECT_EQ(told, QStringList());
+    const QString first = moment(4);
+    for (int left = 1; left >= 0; --left) { // the last one leaves none of its lot
+        hand::click(grid(), grid().cellRect(lastRow() - 2, 1).center());
+        press(u"cmdDelete"_s);
+        EXPECT_EQ(samplesAt(), first) << left;
+    }
+    EXPECT_EQ(ownRecords().count(u'\n'), 1);
+}
+
 // The granulate has taken its lot from the pieces; what somebody has said of it alone stays.
 TEST_F(RecordingTest, MaterialsFollowACorrectedLot) {
     ErpAccounts erp;
