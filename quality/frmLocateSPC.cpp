@@ -214,9 +214,7 @@ bool frmLocateSPC::ShowIn(const QString &id, ui::Form *returnTo) {
 }
 
 void frmLocateSPC::closeBoxPressed() {
-    m_values.clear();
-    mshSPCData->clear();
-    showCount();
+    forgetFound();
     goBack();
 }
 
@@ -239,8 +237,7 @@ void frmLocateSPC::prepare() {
     m_entries.show({today, {}, today, {}});
     columns().setUp(mshSPCData);
     showResult(true);
-    m_values.clear();
-    showValues();
+    forgetFound();
 }
 
 void frmLocateSPC::showPeriod(const QString &from, const QString &to) {
@@ -282,6 +279,7 @@ void frmLocateSPC::chooseProduct() {
 }
 
 void frmLocateSPC::fillPrograms(const QString &chosen, const QString &measure) {
+    forgetFound();
     int place = 0;
     {
         const QSignalBlocker silent(cmbProgram);

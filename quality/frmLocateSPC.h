@@ -74,6 +74,7 @@ private:
     bool isRight();
     void search();
     void showResult(bool isList);
+    void forgetFound();
     void listValues();
     void addStatistics();
     RecordColumns<Listed> columns() const;

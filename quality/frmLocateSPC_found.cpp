@@ -71,6 +71,14 @@ void frmLocateSPC::showResult(bool isList) {
         tool->setVisible(isList);
 }
 
+// List and chart belong to the machine and the product that stand above them.
+void frmLocateSPC::forgetFound() {
+    m_values.clear();
+    showValues();
+    m_chart = {};
+    grdSPCData->drawCells();
+}
+
 // --- The list
 
 RecordColumns<frmLocateSPC::Listed> frmLocateSPC::columns() const {

@@ -202,11 +202,41 @@ TEST_F(LocateMeasuresTest, AnotherMachineOffersItsPrograms) {
     database().run(u"INSERT INTO z9prpg (Id,PrPgType,Status) VALUES ('HOUS150-Q',1,1);"
                    "INSERT INTO z9meas (Id,`Desc`,SizeSb,Id_Mach) VALUES "
                    "('HOUS150-Q-E-20240101000000','Edge',1,'IM02')"_s);
+    add("a", "080000", 10);
+    add("b", "080000", 12);
     open(u"080000"_s, u"090000"_s);
     auto &machines = control<ui::ComboBox>("cmbMachine");
     const auto offered = [this] { return control<ui::ComboBox>("cmbProgram").text(); };
+    const auto choose = [&](const QString &machine) {
+        machines.setListIndex(VarnekUti::FindCodeItem(machine, &machines, false));
+    };
     EXPECT_EQ(offered(), u"P-"_s);
-    machines.setListIndex(VarnekUti::FindCodeItem(u"IM02"_s, &machines, false));
+    EXPECT_EQ(listed(Id), u"a|b"_s);
+    choose(u"IM02"_s);
     EXPECT_EQ(offered(), u"Q-"_s);
     EXPECT_EQ(control<ui::TextBox>("txtProductId").text(), u"HOUS150"_s);
+    EXPECT_EQ(listed(Id), QString()) << "they are the other one's";
+
+    // The picture goes, too, also for whoever comes next.
+    auto &chart = control<ui::DrawGrid>("grdSPCData");
+    const auto colours = [&chart] {
+        QSet<QRgb> found;
+        const QImage picture = chart.grab().toImage();
+        for (int x = 0; x < picture.width(); ++x)
+            found << picture.pixel(x, picture.height() / 2);
+        return found.size();
+    };
+    const auto draw = [&] {
+        choose(u"IM03"_s);
+        control<ui::ComboBox>("cmbGrdType").setListIndex(2);
+        emit control<TarskButton>("cmdShow").clicked();
+        return colours();
+    };
+    const auto paper = draw();
+    choose(u"IM02"_s);
+    EXPECT_LT(colours(), paper);
+    EXPECT_EQ(draw(), paper);
+    window.close();
+    window.ShowIt({.machine = u"IM02"_s, .returnTo = &caller});
+    EXPECT_LT(colours(), paper);
 }
