@@ -431,15 +431,27 @@ bool Recovery::MendRole(const ServerLogin &administrator) {
     });
 }
 
-// The directory may have come from the other server, and lead the programs back there.
+// The directory may have come from the other server, and lead the programs back there, by any of its names.
+// What ran beside the former master runs beside this one now.
 void Recovery::moveCompanies(ServerConnection &server, const Settings &settings) const {
     const QString address = settings.value(ownIpKey);
     if (address.isEmpty() || !server.hasSchema(directorySchema()))
         return;
-    const QString directory = sqlColumn(directorySchema());
-    server.execute(u"UPDATE %1.comp SET DBIP=?,DBPort=? WHERE DBIP=? AND DBPort=?"_s.arg(directory),
-                   {address, settings.value(ownPortKey).toInt(), m_recoveryIP, m_recoveryPort});
-    server.execute(u"UPDATE %1.comp SET SrvIP=? WHERE SrvIP=?"_s.arg(directory), {address, m_recoveryIP});
+    QStringList companies;
+    for (const QString &schema : schemas(server))
+        companies << schema.sliced(directorySchema().size() + 1);
+    QStringList changes;
+    for (const char *host : {"SrvIP", "WebIP"})
+        changes << u"%1=IF(%1 IN (DBIP,%2),%3,%1)"_s.arg(QLatin1StringView(host), sqlText(m_recoveryIP),
+                                                         sqlText(address));
+    for (const char *page : {"Subdomain", "APIHost", "APIHostClient"})
+        changes << u"%1=REPLACE(%1,CONCAT('//',DBIP,':'),%2)"_s.arg(QLatin1StringView(page),
+                                                                    sqlText(u"//"_s + address + u':'));
+    changes << u"DBIP="_s + sqlText(address)
+            << u"DBPort="_s + QString::number(settings.value(ownPortKey).toInt());
+    server.execute(u"UPDATE %1.comp SET %2 WHERE Id IN (%3) OR (DBIP=? AND DBPort=?)"_s.arg(
+                       sqlColumn(directorySchema()), changes.join(u','), sqlTextList(companies)),
+                   {m_recoveryIP, m_recoveryPort});
 }
 
 void Recovery::writeConfiguration(ServerConnection &server, RoleNumber role, Settings settings) const {

@@ -57,9 +57,12 @@ void Label::paintEvent(QPaintEvent *) {
         paintStateMark(painter, QRect(left, (height() - size) / 2, size, size), backPaint(), ink);
     }
     painter.setPen(inkFor(ink, behind));
-    // Beside an entry the text stands at its middle; a taller box is a text area and fills from the top.
-    const bool oneLine = height() < 3 * QFontMetrics(font()).height();
-    int flags = oneLine ? Qt::AlignVCenter : Qt::AlignTop;
+    // Beside an entry the text stands at its middle; a taller box is a text area and fills from the top, as
+    // does a text with more lines than its box.
+    const QFontMetrics metrics(font());
+    const bool hasMoreLines = m_wordWrap && metrics.boundingRect(room, Qt::TextWordWrap, m_caption).height() >
+                                                height() + metrics.height() / 2;
+    int flags = height() < 3 * metrics.height() && !hasMoreLines ? Qt::AlignVCenter : Qt::AlignTop;
     flags |= m_alignment == TextRight    ? Qt::AlignRight
              : m_alignment == TextCentre ? Qt::AlignHCenter
                                          : Qt::AlignLeft;

@@ -272,7 +272,10 @@ TEST_F(RecoveryTest, TheSlaveTakesThePlaceOfADeadMaster) {
     EXPECT_TRUE(waitUntil(
         [&] { return second.plant->run(u"SELECT Val FROM z9conf WHERE Var='RecoveryRole'"_s) == "0\n"_L1; }));
     const QString directory = first.plant->directorySchema();
-    second.server.run(u"UPDATE comp SET DBPort="_s + QString::number(first.server.port()), directory);
+    second.server.run(
+        u"UPDATE comp SET DBIP='main.example',SrvIP='main.example',Subdomain='http://station:80',"
+        "APIHostClient='http://main.example:11000/'"_s,
+        directory);
     // It dies while it sends a long transaction, and the slave has a part of that.
     ServerConnection slave(second.administrator);
     const auto received = [&] { return SlaveState(slave).text("Read_Master_Log_Pos").toLongLong(); };
@@ -283,7 +286,9 @@ TEST_F(RecoveryTest, TheSlaveTakesThePlaceOfADeadMaster) {
     first.server.kill();
     apply(second, "optRecovery(0)", {u"Yes"_s});
     EXPECT_TRUE(terminal.recordsMore());
-    EXPECT_EQ(second.server.run(u"SELECT DBPort FROM comp"_s, directory).toInt(), second.server.port())
+    EXPECT_EQ(
+        second.server.run(u"SELECT DBIP,DBPort,SrvIP,Subdomain,APIHostClient FROM comp"_s, directory),
+        u"127.0.0.1\t%1\t127.0.0.1\thttp://station:80\thttp://127.0.0.1:11000/\n"_s.arg(second.server.port()))
         << "terminals are led there";
     EXPECT_NE(second.server.run(u"SELECT User FROM mysql.db WHERE Db='%1'"_s.arg(other)), QString())
         << "the programs of all companies work there now";
