@@ -161,7 +161,8 @@ void frmEnterNumber::ShowIt(ui::Widget *box, const BoxEntry &entry) {
            .maxNumber = entry.maxNumber,
            .minNumber = entry.minNumber,
            .variable = entry.variable,
-           .target = box},
+           .target = box,
+           .onAccepted = entry.accepted},
           box->form());
     lblDescription->setCaption(entry.fieldName.endsWith(u':') ? entry.fieldName : entry.fieldName + u':');
     txtText->setWordWrap(read(u"WordWrap"_s).toBool());
@@ -327,7 +328,10 @@ void frmEnterNumber::endUse() {
         m_lastCaller->showModeless();
     hide();
     visited().BackRemove(this);
+    const Use ended = m_use; // whoever hears it may ask for the next value
     emit useEnded();
+    if (ended.accepted && ended.target && ended.onAccepted)
+        ended.onAccepted();
 }
 
 void modGUI_Uti::ShowInputKeyboard(ui::Widget *box, const BoxEntry &entry, bool allowSystemKeyboard) {

@@ -48,6 +48,7 @@ struct BoxEntry {
     QString passwordChar;
     bool replaceERPChars = false;
     QString variable = {}; // of a user-defined field
+    std::function<void()> accepted = {}; // the box has the value, and its window stands there again
 };
 
 // What InputForm asks for.
@@ -125,6 +126,7 @@ private:
         QString initialText;
         modFields::ReservedNumber number; // of a counter
         QPointer<ui::Widget> target;
+        std::function<void()> onAccepted;
     };
     struct Choice {
         QString text;

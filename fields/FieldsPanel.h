@@ -60,6 +60,8 @@ public:
     // True: one is empty; it is shown, and the user told.
     bool HasEmptyMandatoryField() { return HasEmptyMandatoryFieldForStage({}); }
     bool HasEmptyMandatoryFieldForStage(const modFields::Stage &stage);
+    // True: somebody has emptied one that the record needs; it has its value again, and the user is told.
+    bool BringsBackMandatoryValue(const modFields::Stage &stage);
 
     // Enter leads from this control to the next field: windows leave the key alone then.
     bool leadsOn(const ui::Control *active) const {
@@ -97,6 +99,7 @@ private:
     void connectList();
     void boxPressed();
     void offerDefault();
+    void accept();
     void modify();
     void toggleList();
     void listPicked();

@@ -24,12 +24,17 @@ void FieldsPanel::connectBox() {
         if (VarnekUti::KeyCodeToCommand(code) != VarnekUti::CommandEnter)
             return;
         code = 0;
-        if (ValidateFieldValue())
-            return;
-        if (leadsOn(txtF))
-            ScrollFieldsRight();
-        emit left();
+        accept();
     });
+}
+
+// By Enter, or the keypad's OK.
+void FieldsPanel::accept() {
+    if (ValidateFieldValue())
+        return;
+    if (leadsOn(txtF))
+        ScrollFieldsRight();
+    emit left();
 }
 
 void FieldsPanel::connectList() {
@@ -80,7 +85,11 @@ void FieldsPanel::boxPressed() {
     } else if (txtF->locked()) {
         toggleList();
     } else {
-        modGUI_Uti::ShowInputKeyboard(txtF, {.type = type, .fieldName = field->Desc, .variable = field->Var},
+        modGUI_Uti::ShowInputKeyboard(txtF,
+                                      {.type = type,
+                                       .fieldName = field->Desc,
+                                       .variable = field->Var,
+                                       .accepted = [this] { accept(); }},
                                       true);
     }
 }
@@ -248,6 +257,21 @@ bool FieldsPanel::HasEmptyMandatoryFieldForStage(const modFields::Stage &stage) 
         return true;
     }
     return false;
+}
+
+bool FieldsPanel::BringsBackMandatoryValue(const modFields::Stage &stage) {
+    const FieldSet &set = modFields::fields();
+    const auto emptied = std::ranges::find_if(set, [&](const Field &field) {
+        return field.isChanged() && modFields::isMandatoryAt(field, stage) && modFields::isLeftEmpty(field);
+    });
+    if (emptied == set.end())
+        return false;
+    const Field former = *emptied;
+    m_current = int(emptied - set.begin());
+    modFields::SetFieldValues(m_current, former.LoadedTexts);
+    draw();
+    VarnekLan::ShowMessage(u"22"_s, former.Desc, VarnekLan::TranslateText(u"NOTEMPTY"_s));
+    return true;
 }
 
 // --- What the program fills in

@@ -114,7 +114,7 @@ void frmAutoCont::RowsChange(const QString &person, bool, const QString &, const
 bool frmAutoCont::areLive(const QList<int> &rows) const {
     const bool isAnyOld = std::ranges::any_of(rows, [this](int row) { return m_tasks[row - 1].isOld; });
     if (isAnyOld)
-        VarnekLan::ShowMessage(u"AutoCtrlNotSt"_s);
+        VarnekLan::ShowMessage(u"RecordArchived"_s);
     return !isAnyOld;
 }
 
@@ -153,15 +153,15 @@ bool frmAutoCont::askClosingTime(Change &change) {
     return true;
 }
 
-// Are the values there that the answer needs? A missing one is shown.
+// Are the values there that the answer needs? A missing one is shown. Who approves has none to add, whatever
+// the definition asks for since.
 bool frmAutoCont::isComplete(int row, const Change &change) {
-    const int status = change.kind == Change::Approve ? listed(row).control.Status : change.status;
     const bool starts = change.kind == Change::Start;
-    if (change.kind == Change::Move || (status == Ctrl::Pending && !starts))
+    if (!change.setsStatus() || (change.status == Ctrl::Pending && !starts))
         return true;
     if (m_fieldsOf != listed(row).control.Id)
         showFields(row);
-    if (!m_fields.HasEmptyMandatoryFieldForStage({.status = status, .isFinalCheck = starts}))
+    if (!m_fields.HasEmptyMandatoryFieldForStage({.status = change.status, .isFinalCheck = starts}))
         return true;
     mshAuto->setRow(row);
     return false;

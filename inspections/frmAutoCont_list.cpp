@@ -214,7 +214,8 @@ void frmAutoCont::search() {
     emptyList();
     m_pictures.retryMissing();
     loadTasks();
-    const auto first = std::ranges::find_if(m_tasks, &mayEnter);
+    const auto first =
+        std::ranges::find_if(m_tasks, [](const ListedTask &task) { return !task.isOld && !task.isClosed(); });
     if (!m_tasks.isEmpty())
         SelectTaskRow(first == m_tasks.end() ? 1 : int(first - m_tasks.begin()) + 1);
     fitRows(); // signs stand before the names now
@@ -438,7 +439,10 @@ bool frmAutoCont::saveValues() {
     m_hasTyped = row > 0 && !modFields::enteredAnswers().isEmpty();
     if (!m_hasTyped)
         return true;
-    const Ctrl::Stored stored = listed(row).control.Store([](Ctrl &) {});
+    Ctrl &control = listed(row).control;
+    if (control.IsAnswered() && m_fields.BringsBackMandatoryValue({.status = control.Status}))
+        return false;
+    const Ctrl::Stored stored = control.Store([](Ctrl &) {});
     m_hasTyped = stored == Ctrl::Stored::Refused;
     if (stored == Ctrl::Stored::Refused)
         record::tellRefused(VarnekLan::TranslateText(u"cmdFields"_s));

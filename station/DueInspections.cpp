@@ -5,6 +5,7 @@
 #include "core/db/requireAnswer.h"
 #include "data/fields/PrFi.h"
 #include "data/fields/ProF.h"
+#include "data/fields/fieldChecks.h"
 #include "data/quality/Ctrl.h"
 #include "data/record/Tstu.h"
 #include "data/record/modExceptions.h"
@@ -18,6 +19,7 @@ using VarnekUtiCommon::StampAfter;
 namespace {
 
 constexpr int minute = 60;
+constexpr int toMinute = 12;                             // digits of a stamp
 const QString begunInspections = u"BEGUN INSPECTIONS"_s; // in the place of a device; its variables are tasks
 
 QString firstTime(const Caut &task) {
@@ -56,7 +58,7 @@ void createValues(const Ctrl &control) {
                                           .MachDate = control.MachDate,
                                           .Id2 = control.Id,
                                           .Id_Field = field.Id,
-                                          .Val = field.Values,
+                                          .Val = modFields::resultText(field.Values, field.FType),
                                           .Id_Author = control.Id_Author,
                                           .Created = control.Created});
         database::write(insertion);
@@ -181,7 +183,7 @@ QString DueInspections::lastOne(const Mach &machine, const Caut &task, const QSt
 }
 
 // Dates keep their time of day and week whenever the one before was done. Of those that were missed only the
-// last one begins.
+// last one begins. Who plans the first one for now saves it some seconds late.
 QString DueInspections::dueByTime(const Mach &machine, const Caut &task, const QString &now) {
     const qint64 interval = qint64(minute * task.EvM);
     const QString planned = firstTime(task);
@@ -193,7 +195,7 @@ QString DueInspections::dueByTime(const Mach &machine, const Caut &task, const Q
         return {};
     const QString due = StampAfter(first, rounds * interval);
     const QString last = begun(task, now);
-    const bool isNew = last.isEmpty() ? due >= task.LastUpdate : due > last;
+    const bool isNew = last.isEmpty() ? due.left(toMinute) >= task.LastUpdate.left(toMinute) : due > last;
     const bool isDue = isNew && isOnWeekDay(task, due) &&
                        (task.EvMinProdM <= 0 || hasReached(minute * task.EvMinProdM, ProductionSeconds,
                                                            machine, task, lastOne(machine, task, now), now));

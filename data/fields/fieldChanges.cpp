@@ -7,6 +7,7 @@
 #include "core/localstore/VarnecPDB.h"
 #include "core/system/ProgramState.h"
 #include "data/fields/PrFi.h"
+#include "data/fields/fieldChecks.h"
 #include "data/fields/fieldTexts.h"
 #include "data/recordChanges.h"
 
@@ -324,6 +325,12 @@ bool SaveFieldValues(const QString &values, const QString &machine, const QStrin
 }
 
 bool SaveControlFieldValues(const QString &values) {
+    for (Field &field : fields()) {
+        if (!field.isChanged())
+            continue;
+        for (QString &text : field.ValueTexts)
+            text = resultText(text, field.FType);
+    }
     const QString &control = fieldOwner().ValueOwnerId;
     Save save(values, control);
     save.machDate = VarnecPDB::LookupFieldValue(u"Ctrl"_s, u"Id="_s + control, u"MachDate"_s, true);

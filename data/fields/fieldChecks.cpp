@@ -42,6 +42,11 @@ QString storedText(const QString &typed, int type) {
     return date ? DateToStamp(*date) : QString();
 }
 
+QString resultText(const QString &text, int type) {
+    return type == NumberValue && IsValidValue(text, type) ? Regional::ConvertDecimalSymbol(text, u"."_s)
+                                                           : text;
+}
+
 // Each type in the form in which it may be typed.
 static QString dateText(const QDateTime &date, int type) {
     switch (type) {

@@ -11,6 +11,8 @@ bool CheckValueConditions(const QString &variable, const QString &valueList, con
 bool isDateType(int type);
 // Dates become stamps, or empty where they are none; links lose the characters that changes can't carry.
 QString storedText(const QString &typed, int type);
+// What a result of an inspection is stored as: its numbers have a point, whoever enters them.
+QString resultText(const QString &text, int type);
 // A text from before the type was changed stays as it is.
 QString shownText(const Field &field, const QString &stored);
 

@@ -320,7 +320,7 @@ bool InsertFieldValues(const NewValuesRequest &request, const EnteredValues &ent
             value.MachDate = request.machDate;
             value.Id2 = request.record;
             value.Id_Field = field.Id;
-            value.Val = text;
+            value.Val = request.values == u"CtFi" ? modFields::resultText(text, field.FType) : text;
             value.Id_Author = program().person.Id;
             value.Created = GetNowStamp();
             ChangeRecord insertion = ChangeRecord::insert(request.values);

@@ -4,6 +4,7 @@
 #include "core/db/requireAnswer.h"
 #include "core/db/runInTransaction.h"
 #include "core/system/ProgramState.h"
+#include "data/fields/fieldChecks.h"
 #include "data/fields/fieldTexts.h"
 #include "data/recordChanges.h"
 
@@ -88,6 +89,10 @@ QSet<QString> Ctrl::TextIsInFields(const QString &task, const QStringList &ids, 
     QSet<QString> found;
     for (auto record = sets.begin(); record != sets.end(); ++record) {
         modFields::fields() = record.value();
+        for (Field &field : modFields::fields()) { // people look for what they see
+            for (QString &text : field.ValueTexts)
+                text = modFields::shownText(field, text);
+        }
         if (modFields::MatchFieldValues(searched, label))
             found << record.key();
     }

@@ -240,6 +240,63 @@ TEST_F(ControlTasksTest, WhatIsLateIsClosedByWhoApproves) {
     EXPECT_EQ(told, QStringList({texts(u"AutoCtrlNotSt"_s), texts(u"FuturDateTimeNotAllowed"_s)}));
 }
 
+// Missed ones stand before it, and who approves could still answer them.
+TEST_F(ControlTasksTest, EverybodyBeginsWithThePresentOne) {
+    addTask(u"LATE"_s, u"EvM"_s, u"1"_s);
+    for (const int minutes : {-300, -200, -100})
+        add(QString::number(minutes), u"IM03-LATE"_s, minutes);
+    for (const char *person : {"SHORVAT", "JKELLER", "ADMIN"}) {
+        logOn(QString::fromLatin1(person));
+        open(0);
+        EXPECT_EQ(grid().row(), 4) << person;
+    }
+}
+
+// Nobody invents a value that wasn't asked for; what an answer was given with stays.
+TEST_F(ControlTasksTest, ApprovingNeedsNoMoreThanTheAnswerDid) {
+    open(1);
+    enter(u"25"_s);
+    press(u"cmdRight"_s);
+    chooseFirst();
+    answer(1);
+    database().run(u"INSERT INTO z9cauf (Id,Id2,`Order`,`Desc`,Var,FType,Mandat) VALUES "
+                   "('NEW','IM03-FIRST',9,'New','NEW',4,1)"_s);
+    VarnecPDB::ForgetAllLookups();
+    logOn(u"JKELLER"_s);
+    ASSERT_TRUE(window.ShowIn(u"1"_s, nullptr));
+    enter({});
+    EXPECT_EQ(told, QStringList(u"Please check this entry: Bore (mm). "_s + texts(u"NOTEMPTY"_s)));
+    EXPECT_EQ(control<ui::TextBox>(u"txtF"_s).text(), u"25"_s);
+    press(u"cmdApprove"_s);
+    EXPECT_EQ(told.size(), 1);
+    EXPECT_EQ(rows(u"SELECT Approvs FROM z9ctrl WHERE Id='1'"_s), u"JKELLER"_s);
+}
+
+TEST_F(ControlTasksTest, ResultsHaveAPointHoweverTheyAreEntered) {
+    localform::setDecimalSymbol(u","_s);
+    open(1);
+    enter(u"25,01"_s);
+    EXPECT_EQ(rows(u"SELECT Val FROM z9ctfi"_s), u"25.01"_s);
+    EXPECT_EQ(control<ui::TextBox>(u"txtF"_s).text(), u"25,01"_s);
+    Devi terminal;
+    terminal.NoKeyb = 1;
+    SetCurrentDevice(terminal);
+    auto &box = control<ui::TextBox>(u"txtF"_s);
+    hand::click(box);
+    const frmEnterNumber &keypad = the<frmEnterNumber>();
+    ASSERT_TRUE(keypad.visible());
+    hand::control<ui::TextBox>(keypad, u"txtText"_s).setText(u"25,02"_s);
+    hand::click(hand::control(keypad, u"cmdEnter"_s));
+    EXPECT_TRUE(hand::waitUntil([&] { return !keypad.visible(); }));
+    EXPECT_EQ(rows(u"SELECT Val FROM z9ctfi"_s), u"25.02"_s);
+    EXPECT_EQ(control<ui::Label>(u"lblV"_s).caption(), u"(2/2)"_s) << "as with Enter";
+    EXPECT_EQ(told, QStringList());
+    control<ui::TextBox>(u"txtSearch"_s).setText(u"25,02"_s);
+    press(u"cmdSearch"_s);
+    EXPECT_EQ(grid().rows(), 2) << "people look for what they see";
+    localform::setDecimalSymbol({});
+}
+
 TEST_F(ControlTasksTest, EnterGoesOnToTheNextValue) {
     open(1);
     auto &box = control<ui::TextBox>(u"txtF"_s);
@@ -426,7 +483,7 @@ TEST_F(ControlTasksTest, WhatHasGoneToHistoryIsThereToRead) {
     answer(1);
     press(u"cmdApprove"_s);
     press(u"cmdDelete"_s);
-    EXPECT_EQ(told, QStringList(3, texts(u"AutoCtrlNotSt"_s)));
+    EXPECT_EQ(told, QStringList(3, texts(u"RecordArchived"_s)));
     EXPECT_EQ(rows(u"SELECT CONCAT(Status,Approvs) FROM z9ctrl_h"_s), u"1"_s);
 }
 

@@ -70,6 +70,12 @@ TEST_F(DueInspectionsTest, ARoundBeginsOnceWhateverPeopleDoWithIt) {
     EXPECT_EQ(begunAt(u"0518 1000"_s), QString());
 }
 
+TEST_F(DueInspectionsTest, TheRoundOfTheMinuteInWhichItIsSavedCounts) {
+    define(u"EvM,ScheDate,ScheTime"_s, u"60,'20240515','1000'"_s);
+    database().run(u"UPDATE z9caut SET LastUpdate='20240515100026'"_s);
+    EXPECT_EQ(begunAt(u"0515 1001"_s), u"05151000"_s);
+}
+
 TEST_F(DueInspectionsTest, DateRulesCountForTheDayOnWhichItIsDue) {
     define(u"EvM,ScheDate,ScheTime"_s, u"1440,'20240501','2200'"_s);
     database().run(u"INSERT INTO z9caue (Id_Task,DateMach,Include) VALUES ('M1-T','20240515M1',0)"_s);
