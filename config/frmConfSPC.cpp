@@ -471,22 +471,15 @@ void frmConfSPC::calculateLimits() {
         return;
     const ui::WaitCursor wait(this);
     const QString endOfYear = VarnekUtiCommon::GetNowStamp().left(4) + u"1231235900"_s;
-    Meas version;
-    if (!MeasSet::LoadById(m_product, program, code, endOfYear, version))
+    const QList<Spcd::Sample> samples =
+        Spcd::LoadDataCount({.key = QStringList{machine, m_product, program, code}.join(u'-'),
+                             .from = u"20001231000000"_s,
+                             .to = endOfYear,
+                             .size = chosenMeasure()->SizeSb},
+                            most);
+    if (samples.isEmpty())
         return;
-    QList<float> averages, ranges;
-    for (const Spcd::Sample &sample :
-         Spcd::LoadDataCount({.key = QStringList{machine, m_product, program, code}.join(u'-'),
-         .from = u"20001231000000"_s,
-         .to = endOfYear,
-         .size = version.SizeSb},
-                             most)) {
-        averages << sample.average;
-        ranges << sample.range;
-    }
-    if (averages.isEmpty())
-        return;
-    const auto limits = modSPCCommon::controlLimits(averages, ranges, version.SizeSb);
+    const auto limits = modSPCCommon::controlLimits(samples);
     m_beside.UCL = limits.upper;
     m_beside.LCL = limits.lower;
     showNextStep();

@@ -21,10 +21,12 @@ struct RangeLimits {
     double lower = 0;
 
     explicit RangeLimits(const MeasureSeries &measure) {
-        for (const Spcd::Sample &sample : measure.samples)
-            mean += double(sample.range) / double(measure.samples.size());
-        upper = modSPCCommon::FactorD4(measure.measure.SizeSb) * mean;
-        lower = modSPCCommon::FactorD3(measure.measure.SizeSb) * mean;
+        for (const Spcd::Sample &sample : measure.samples) {
+            const double share = double(sample.range) / double(measure.samples.size());
+            mean += share;
+            upper += modSPCCommon::FactorD4(sample.size) * share;
+            lower += modSPCCommon::FactorD3(sample.size) * share;
+        }
     }
 };
 

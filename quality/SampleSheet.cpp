@@ -36,9 +36,19 @@ QString countedText(const Meas &measure, float figure, float value) {
                                 std::max(fewest, std::max(decimalsOf(measure.Res), decimalsOf(value)) + 1));
 }
 
-SampleSheet::SampleSheet(const QList<Column> &columns, int sampleSize, int samples)
-    : m_columns(columns), m_cells(columns.size() * sampleSize * samples), m_rows(sampleSize * samples),
-      m_sampleSize(sampleSize) {}
+SampleSheet::SampleSheet(const QList<Column> &columns, int samples) : m_columns(columns) {
+    for (const Column &column : columns)
+        m_sampleSize = std::max<int>(m_sampleSize, column.measure.SizeSb);
+    m_rows = m_sampleSize * samples;
+    m_cells.resize(m_rows * cols());
+}
+
+int SampleSheet::countUntil(Place place) const {
+    int count = 0;
+    for (int row = 0; row <= place.row; ++row)
+        count += has({row, place.col});
+    return count;
+}
 
 void SampleSheet::show(const QList<CapturedValue> &stored) {
     for (int row = 0; row < stored.size(); ++row) {
@@ -78,7 +88,7 @@ void SampleSheet::insert(Place place, float value) {
 SampleSheet::Place SampleSheet::nextEmpty(bool columnByColumn) const {
     for (int i = 0; i < m_rows * cols(); ++i) {
         const Place place = columnByColumn ? Place{i % m_rows, i / m_rows} : Place{i / cols(), i % cols()};
-        if (!at(place).value)
+        if (has(place) && !at(place).value)
             return place;
     }
     return {};
@@ -87,11 +97,14 @@ SampleSheet::Place SampleSheet::nextEmpty(bool columnByColumn) const {
 bool SampleSheet::isAverageOut(int col) const {
     QList<float> values;
     for (int row = 0; row < m_rows; ++row) {
+        if (!has({row, col}))
+            continue;
         if (!at({row, col}).value)
             return false; // nobody knows yet
         values << *at({row, col}).value;
     }
-    return measure(col).isOutOfControl(modSPCCommon::averageOf(values.constData(), m_rows));
+    return !values.isEmpty() &&
+           measure(col).isOutOfControl(modSPCCommon::averageOf(values.constData(), int(values.size())));
 }
 
 SampleSheet::Question SampleSheet::nextQuestion() {
@@ -116,6 +129,8 @@ QList<CapturedValue> SampleSheet::records(const Spcd &capture, const QString &st
     for (int col = 0; col < cols(); ++col) {
         QString subGroup;
         for (int row = 0; row < m_rows; ++row) {
+            if (!has({row, col}))
+                continue;
             const Cell &cell = at({row, col});
             CapturedValue next = cell.stored;
             if (!next.former.Id.isEmpty()) {

@@ -1,4 +1,5 @@
-// The values that somebody enters together: a column for each measure, a row for each value.
+// The values that somebody enters together: a column for each measure, a row for each value. The measure with
+// the largest samples decides how many rows there are; where another one needs less, cells stay closed.
 #pragma once
 #include "data/quality/Meas.h"
 #include "data/quality/capturedValues.h"
@@ -23,18 +24,22 @@ public:
     };
 
     SampleSheet() = default;
-    SampleSheet(const QList<Column> &columns, int sampleSize, int samples);
+    SampleSheet(const QList<Column> &columns, int samples);
     // With one column: the values that are stored already.
     void show(const QList<CapturedValue> &stored);
 
     int rows() const { return m_rows; }
     int cols() const { return int(m_columns.size()); }
-    int sampleSize() const { return m_sampleSize; }
+    int sampleSize() const { return m_sampleSize; } // the largest
     const QList<Column> &columns() const { return m_columns; }
     const Meas &measure(int col) const { return m_columns[col].measure; }
+    // Is there such a cell, and does it need a value?
     bool has(Place place) const {
-        return place.row >= 0 && place.row < m_rows && place.col >= 0 && place.col < cols();
+        return place.row >= 0 && place.row < m_rows && place.col >= 0 && place.col < cols() &&
+               place.row % m_sampleSize < measure(place.col).SizeSb;
     }
+    // How many values the measure needs up to and including a row.
+    int countUntil(Place place) const;
     Cell &at(Place place) { return m_cells[place.row * cols() + place.col]; }
     const Cell &at(Place place) const { return m_cells[place.row * cols() + place.col]; }
     QString textAt(Place place) const;

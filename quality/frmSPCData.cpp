@@ -178,7 +178,9 @@ void frmSPCData::connectControls() {
         modMain::ShowRecordLinks(u"PrPg"_s, program, cmdURL, false, {program, machine(), txtProduct->text()});
     });
     command(grdCaptureMeasure, [this] {
-        goTo({grdCaptureMeasure->mouseRow(), grdCaptureMeasure->mouseCol()});
+        const SampleSheet::Place pressed{grdCaptureMeasure->mouseRow(), grdCaptureMeasure->mouseCol()};
+        if (m_sheet.has(pressed))
+            goTo(pressed);
     });
     connect(grdCaptureMeasure, &ui::DrawGrid::drawCell, this,
             [this](ui::Surface &surface, int row, int col) { paintCell(surface, row, col); });

@@ -71,7 +71,9 @@ void frmSPCData::beginSheet(int samples, int stored) {
     QList<SampleSheet::Column> columns;
     for (const Meas &measure : takesOne ? QList<Meas>{*chosen} : m_measures)
         columns.append({measure, measure.Unit()});
-    m_sheet = SampleSheet(columns, std::max<int>(stored, chosen->SizeSb), samples);
+    qint16 &size = columns.first().measure.SizeSb;
+    size = std::max(size, qint16(stored));
+    m_sheet = SampleSheet(columns, samples);
     m_place = {};
     grtCaptureMeasure->setRows(1);
     for (ui::ListGrid *grid : std::initializer_list<ui::ListGrid *>{grtCaptureMeasure, grdCaptureMeasure})
@@ -136,8 +138,10 @@ void frmSPCData::fitColumns() {
 void frmSPCData::paintCell(ui::Surface &surface, int row, int col) {
     const SampleSheet::Place place{row, col};
     if (m_sheet.has(place))
-        measurePainting::paintValue(surface, m_sheet.measure(col), m_sheet.textAt(place),
-                                    m_sheet.at(place).value.value_or(0), place == m_place);
+        return measurePainting::paintValue(surface, m_sheet.measure(col), m_sheet.textAt(place),
+                                           m_sheet.at(place).value.value_or(0), place == m_place);
+    surface.setBrushColor(ui::fromQColor(ui::look().button));
+    surface.fillCell();
 }
 
 // --- The chosen cell
@@ -166,10 +170,12 @@ void frmSPCData::goToNext() {
 }
 
 void frmSPCData::moveRow(int step) {
-    const int rows = m_sheet.rows();
-    const int row = hasCell() ? m_place.row + step : step < 0 ? rows - 1 : 0;
-    if (row >= 0 && row < rows)
-        goTo({row, std::max(0, m_place.col)});
+    const int rows = m_sheet.rows(), col = std::max(0, m_place.col);
+    int row = hasCell() ? m_place.row + step : step < 0 ? rows - 1 : 0;
+    while (row >= 0 && row < rows && !m_sheet.has({row, col}))
+        row += step;
+    if (m_sheet.has({row, col}))
+        goTo({row, col});
 }
 
 void frmSPCData::showCell() {
@@ -184,7 +190,8 @@ void frmSPCData::showCell() {
     QString number;
     if (hasCell()) {
         const SampleSheet::Column &column = m_sheet.columns()[m_place.col];
-        number = u" %1/%2"_s.arg(m_place.row + 1).arg(m_sheet.rows());
+        number = u" %1/%2"_s.arg(m_sheet.countUntil(m_place))
+                     .arg(m_sheet.countUntil({m_sheet.rows() - 1, m_place.col}));
         lblUnitData->setCaption(column.unit);
         lblDescMeas->setCaption(column.measure.Id_Meas() + u'-' + column.measure.Desc);
         lblDescMeas->setBackColor(column.measure.Color);

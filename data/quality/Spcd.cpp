@@ -30,6 +30,7 @@ struct Group {
         values << value.Value;
         lowest = std::min(lowest, value.Value);
         highest = std::max(highest, value.Value);
+        sample.size = int(values.size());
         sample.average = modSPCCommon::averageOf(values.constData(), int(values.size()));
         sample.range = highest - lowest;
         sample.stamp = VarnekUtiCommon::StampOf(value.Id2);
@@ -79,8 +80,8 @@ QList<Spcd::Sample> Spcd::LoadDataCount(const Samples &wanted, int most) {
         groups.removeLast(); // it may have more values
     const QString from = wanted.from.isEmpty() ? realTime::before(wanted.to) : wanted.from;
     groups.removeIf([&](const Group &group) { return group.sample.stamp < from; });
-    for (qsizetype i = 0; size == 1 && i + 1 < groups.size(); ++i) {
-        if (groups[i].values.size() == 1)
+    for (qsizetype i = 0; i + 1 < groups.size(); ++i) {
+        if (groups[i].sample.size == 1 && groups[i + 1].sample.size == 1)
             groups[i].sample.range = std::abs(groups[i].sample.average - groups[i + 1].sample.average);
     }
     QList<Sample> samples;

@@ -29,6 +29,7 @@ struct Spcd {
     }
 
     struct Sample {
+        int size = 0; // how many values it has
         float average = 0;
         float range = 0; // of single values: how far the one before lies away
         QString stamp;   // of its first value
@@ -41,7 +42,7 @@ struct Spcd {
         QString key;  // machine-product-program-measure
         QString from; // stamp, also of what is history; empty: as far as live records reach back
         QString to;   // stamp, included
-        int size = 1; // values of one sample
+        int size = 1; // of most samples: so many values are read at first
     };
     // The latest ones that began in the period, newest first, at most so many.
     static QList<Sample> LoadDataCount(const Samples &wanted, int most);

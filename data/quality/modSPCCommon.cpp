@@ -57,9 +57,14 @@ float averageOf(const float *values, int count) {
     return float(std::accumulate(values, values + count, 0.0) / count);
 }
 
-ControlLimits controlLimits(const QList<float> &averages, const QList<float> &ranges, int sampleSize) {
+ControlLimits controlLimits(const QList<Spcd::Sample> &samples) {
+    QList<float> averages, distances;
+    for (const Spcd::Sample &sample : samples) {
+        averages << sample.average;
+        distances << sample.range * FactorA2(sample.size);
+    }
     const float mean = averageOf(averages.constData(), int(averages.size()));
-    const float distance = averageOf(ranges.constData(), int(ranges.size())) * FactorA2(sampleSize);
+    const float distance = averageOf(distances.constData(), int(distances.size()));
     return {mean + distance, mean - distance};
 }
 

@@ -1,7 +1,8 @@
 // The rules of control charts and of samples from lots. Values, limits and what is computed of them are of
 // single precision: what equals a limit must not fall outside of it.
 #pragma once
-#include <QList>
+#include "data/quality/Spcd.h"
+
 #include <optional>
 
 namespace modSPCCommon {
@@ -15,12 +16,12 @@ float FactorD4(int sampleSize);
 // The average of some values; equal ones have exactly their own value as average.
 float averageOf(const float *values, int count);
 
-// The control limits of the averages, from samples that were taken.
+// The control limits of the averages, from samples that were taken, each with the factor of its size.
 struct ControlLimits {
     float upper = 0;
     float lower = 0;
 };
-ControlLimits controlLimits(const QList<float> &averages, const QList<float> &ranges, int sampleSize);
+ControlLimits controlLimits(const QList<Spcd::Sample> &samples);
 
 // Do the first seven averages show a run of six steps? Without a centre line they rise or fall with their
 // index, else they lie above or below it. The one that ends a run begins no other.

@@ -68,6 +68,8 @@ TEST_F(MeasuresConfigurationTest, AProgramGetsItsLimitsFromSamplesAndGoesToAnoth
                    "('4','b',12);UPDATE z9spcd SET "
                    "Id2=CONCAT('IM01-HOUS100-DIM-D2-202601020',IF(SubGroup='a',8,9),'0000')"_s);
     chooseMeasure(u"D2"_s);
+    write(window, u"txtSizeSb"_s, u"5"_s); // from now on
+    press(window, u"cmdMeasMod"_s);
     willType({u"5"_s});
     press(window, u"cmdCalc"_s);
     press(window, u"cmdMeasMod"_s);

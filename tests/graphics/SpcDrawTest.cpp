@@ -24,13 +24,13 @@ protected:
     static MeasureSeries measured(const QList<double> &averages) {
         MeasureSeries series{.machine = u"M1"_s, .product = u"P1"_s, .program = u"G1"_s, .code = u"D1"_s};
         series.measure.Color = violet;
-        series.measure.SizeSb = 5;
         series.measure.UL = 60;
         series.measure.LL = 40;
         series.measure.UCL = 55;
         series.measure.LCL = 45;
         for (qsizetype i = 0; i < averages.size(); ++i)
-            series.samples.append({.average = float(averages[i]),
+            series.samples.append({.size = 5,
+                                   .average = float(averages[i]),
                                    .range = float(i % 3),
                                    .stamp = u"202405061"_s + QString::number(9 - i % 10) + u"0000"_s,
                                    .id2 = QString::number(i)});

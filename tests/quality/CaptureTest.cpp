@@ -104,6 +104,29 @@ TEST_F(CaptureTest, PendingMeasuresAreProposedOneAfterTheOther) {
     EXPECT_TRUE(messages.texts.isEmpty());
 }
 
+// Whoever looks at four parts measures the height of two of them.
+TEST_F(CaptureTest, EachMeasureGetsAsManyValuesAsItNeeds) {
+    database().run(u"UPDATE z9meas SET SizeSb=4 WHERE Id LIKE '%-TWO-A-%';"
+                   "UPDATE z9meas SET LCL=5,UCL=6 WHERE Id LIKE '%-TWO-B-%'"_s);
+    ASSERT_TRUE(openProgram(u"TWO"_s));
+    control("txtNumMeasures").setText(u"2"_s);
+    emit control("txtNumMeasures").lostFocus();
+    enter({u"1"_s, u"2"_s, u"3"_s, u"4"_s, u"1"_s, u"2"_s, u"3"_s, u"4"_s, u"5"_s, u"5.5"_s, u"6"_s});
+    EXPECT_FALSE(isOffered("cmdAccept"));
+    EXPECT_TRUE(control<ui::Label>("lblValue").caption().contains(u" 4/4"));
+    enter({u"5"_s});
+    hand::key(control<TarskButton>("cmdAccept"), Qt::Key_Up);
+    EXPECT_EQ(control("txtValue").text(), u"4"_s);
+    press("cmdAccept");
+    EXPECT_TRUE(messages.texts.isEmpty());
+    EXPECT_EQ(
+        database().run(u"SELECT COUNT(*),SUM(Value) FROM z9spcd WHERE Id2 LIKE '%-A-%' GROUP BY SubGroup"_s),
+        u"4\t10\n4\t10\n"_s);
+    EXPECT_EQ(
+        database().run(u"SELECT COUNT(*),SUM(Value) FROM z9spcd WHERE Id2 LIKE '%-B-%' GROUP BY SubGroup"_s),
+        u"2\t10.5\n2\t11\n"_s);
+}
+
 TEST_F(CaptureTest, ValuesOutOfControlNeedAnIssue) {
     ASSERT_TRUE(openProgram(u"ONE"_s));
     enter({u"10"_s, u"12"_s, u"10"_s});
