@@ -39,6 +39,7 @@ public:
     void drawFrame();
     void drawTimes(const MeasureSeries &measure, bool isSecond);
     void drawRanges(const MeasureSeries &measure);
+    void drawLimits(const MeasureSeries &measure);
     QList<QPointF> drawAverages(const MeasureSeries &measure);
 
 private:
@@ -151,13 +152,26 @@ void ControlChart::drawRanges(const MeasureSeries &measure) {
         drawPoint(point, std::round(m_sheet.line * 0.3), color);
 }
 
+// They step where another version of the measure began.
+void ControlChart::drawLimits(const MeasureSeries &measure) {
+    const auto versionOf = [&](qsizetype sample) { return &measure.versionOf(measure.samples[sample]); };
+    const qsizetype samples = measure.samples.size();
+    for (qsizetype newest = 0, older = 0; newest < samples; newest = older) {
+        while (older < samples && versionOf(older) == versionOf(newest))
+            ++older;
+        const double right = x(newest) + columnWidth() / 2;
+        const double left = older == samples ? m_averages.left() : x(older) + columnWidth() / 2;
+        for (const SpcSheet::Limit &limit : m_sheet.limitsOf(*versionOf(newest))) {
+            const double y = m_averageAxis.y(limit.value, m_averages);
+            if (m_averages.top() <= y && y <= m_averages.bottom())
+                m_sheet.drawLimit({left, y}, {right, y}, limit.color, m_sheet.colorOf(measure));
+        }
+    }
+}
+
 QList<QPointF> ControlChart::drawAverages(const MeasureSeries &measure) {
     const int color = m_sheet.colorOf(measure);
-    for (const SpcSheet::Limit &limit : m_sheet.limitsOf(measure.measure)) {
-        const double y = m_averageAxis.y(limit.value, m_averages);
-        if (m_averages.top() <= y && y <= m_averages.bottom())
-            m_sheet.drawLimit({m_averages.left(), y}, {m_averages.right(), y}, limit.color, color);
-    }
+    drawLimits(measure);
     QList<QPointF> points;
     for (qsizetype i = 0; i < measure.samples.size(); ++i) {
         points.append({x(i), m_averageAxis.y(measure.samples[i].average, m_averages)});
@@ -209,13 +223,13 @@ spcDraw::YScale spcDraw::FindLimitForYScale(const QList<MeasureSeries> &measures
         for (const Spcd::Sample &sample : measure.samples) {
             scale.averages.include(sample.average);
             scale.ranges.include(sample.range);
-        }
-        // Without a specification the control limits must be seen.
-        const Meas &version = measure.measure;
-        const bool isSpecified = version.LL < version.UL;
-        if (isSpecified || version.LCL < version.UCL) {
-            scale.averages.include(isSpecified ? version.LL : version.LCL);
-            scale.averages.include(isSpecified ? version.UL : version.UCL);
+            // Without a specification the control limits must be seen.
+            const Meas &version = measure.versionOf(sample);
+            const bool isSpecified = version.LL < version.UL;
+            if (isSpecified || version.LCL < version.UCL) {
+                scale.averages.include(isSpecified ? version.LL : version.LCL);
+                scale.averages.include(isSpecified ? version.UL : version.UCL);
+            }
         }
         const RangeLimits ranges(measure);
         scale.ranges.include(ranges.upper);

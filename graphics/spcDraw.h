@@ -13,7 +13,7 @@ public:
     static constexpr int histogramSamples = 60; // as far as there are so many
 
     void DrawControl(ui::Surface &surface, const QFont &font, const QList<MeasureSeries> &measures);
-    void DrawHistogram(ui::Surface &surface, const QFont &font, const MeasureSeries &measure);
+    void DrawHistogram(ui::Surface &surface, const QFont &font, MeasureSeries measure);
 
     struct Hit {
         enum Kind {

@@ -15,8 +15,9 @@ QList<int> spcDraw::classesOf(const MeasureSeries &measure, const Limits &limits
     return counts;
 }
 
-void spcDraw::DrawHistogram(ui::Surface &surface, const QFont &font, const MeasureSeries &measure) {
+void spcDraw::DrawHistogram(ui::Surface &surface, const QFont &font, MeasureSeries measure) {
     m_points.clear();
+    measure.versions.clear(); // one picture has one version's limits
     SpcSheet sheet(surface, font);
     const Limits limits = FindLimitForYScale({measure}).averages;
     if (limits.isEmpty())

@@ -286,8 +286,8 @@ void frmLocateSPC::readChart() {
     for (const QString &code : chosenMeasures()) {
         MeasureSeries series{.machine = machine(), .product = m_product, .program = program(), .code = code};
         series.load(m_from, m_to, most);
-        // The limits are those of the beginning.
-        MeasSet::LoadById(series.product, series.program, series.code, m_from, series.measure);
+        if (m_isHistogram) // its limits are those of the beginning
+            MeasSet::LoadById(series.product, series.program, series.code, m_from, series.measure);
         m_chart.series.append(series);
     }
     fitChart();

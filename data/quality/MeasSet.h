@@ -9,6 +9,10 @@ struct MeasSet {
     // The same among the versions of one machine: its limits, field and validations count there. The key is
     // machine-product-program-measure.
     static bool LoadOnMachine(const QString &key, const QString &stamp, Meas &found);
+    // All versions of one measure, oldest first.
+    static QList<Meas> LoadVersions(const QString &product, const QString &program, const QString &measure) {
+        return LoadByProdProgProc(product, program + u'-' + measure, {});
+    }
     // All versions, in the order of their ids. An empty program or machine: any.
     static QList<Meas> LoadByProdProgProc(const QString &product, const QString &program,
                                           const QString &machine);

@@ -18,13 +18,25 @@ bool isLate(const QString &from, const QString &to, int every) {
 
 } // namespace
 
+// What is older than all of them belongs to the first.
+const Meas &MeasureSeries::versionOf(const Spcd::Sample &sample) const {
+    for (auto version = versions.rbegin(); version != versions.rend(); ++version) {
+        if (VarnekUtiCommon::StampOf(version->Id) <= sample.stamp)
+            return *version;
+    }
+    return versions.isEmpty() ? measure : versions.first();
+}
+
 bool MeasureSeries::isOutside(const Spcd::Sample &sample) const {
-    return measure.isOutOfControl(sample.average);
+    return versionOf(sample).isOutOfControl(sample.average);
 }
 
 void MeasureSeries::load(const QString &from, const QString &to, int most) {
-    if (!MeasSet::LoadById(product, program, code, to, measure))
+    versions = MeasSet::LoadVersions(product, program, code);
+    versions.removeIf([&](const Meas &version) { return VarnekUtiCommon::StampOf(version.Id) > to; });
+    if (versions.isEmpty())
         return;
+    measure = versions.last();
     unit = measure.Unit();
     samples = Spcd::LoadDataCount({.key = key(), .from = from, .to = to, .size = measure.SizeSb}, most);
     gapReasons.resize(samples.size());

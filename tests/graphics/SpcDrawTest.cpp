@@ -92,6 +92,19 @@ TEST_F(SpcDrawTest, APressFindsSamplesAndReasons) {
     EXPECT_LT(found[u"0 1 1"_s].y(), found[u"0 2 2"_s].y()); // upwards
 }
 
+TEST_F(SpcDrawTest, EachSampleIsJudgedByTheVersionOfItsMoment) {
+    MeasureSeries measure = measured({53, 53, 53, 53}); // at 19:00, 18:00 ...
+    for (const auto &[since, limit] : {std::pair("170000", 55), {"173000", 52}}) {
+        measure.measure.Id = u"P1-G1-D1-20240506"_s + QString::fromLatin1(since);
+        measure.measure.UCL = float(limit);
+        measure.versions << measure.measure;
+    }
+    draw({measure});
+    QStringList keys = places().keys();
+    keys.sort();
+    EXPECT_EQ(keys.join(u','), u"0 1 0,0 1 1,0 2 2,0 2 3"_s);
+}
+
 TEST_F(SpcDrawTest, TwoMeasuresShareAScale) {
     MeasureSeries second = measured({70, 70, 70});
     second.measure.UL = second.measure.LL = 0; // no tolerance limits

@@ -102,6 +102,16 @@ TEST_F(MeasuresTest, TheVersionOfTheMomentCounts) {
     EXPECT_EQ(sizeAt(u"20240229120000"_s), 3);
     EXPECT_EQ(sizeAt(u"20240301000000"_s), 5);
     EXPECT_FALSE(MeasSet::LoadById(u"P1"_s, u"G1"_s, u"D"_s, u"20240501000000"_s, found));
+
+    addVersion(u"20240506083000"_s, 4);
+    addVersion(u"20240507000000"_s, 2); // after the period
+    add(u"a"_s, u"080000"_s, {5});
+    add(u"b"_s, u"090000"_s, {5});
+    const MeasureSeries chart = series();
+    EXPECT_EQ(chart.measure.SizeSb, 4);
+    EXPECT_EQ(chart.versionOf(chart.samples.value(0)).SizeSb, 4);
+    EXPECT_EQ(chart.versionOf(chart.samples.value(1)).SizeSb, 5);
+    database().run(u"DELETE FROM z9meas WHERE Id>='P1-G1-D1-202405'"_s);
     database().run(u"UPDATE z9meas SET `Desc`=IF(SizeSb=5,'Width','Old name')"_s);
     database().run(
         u"UPDATE z9meas SET Id=REPLACE(Id,'D1','d1') WHERE SizeSb=3"_s); // the same for the database
