@@ -57,6 +57,7 @@ def process_rows(states, products, name, order, reader):
 def company_rows(processes, reader, settings):
     masters = make_plant.read_masters()
     names = [f"{number:04}" for number in range(1, processes + 1)]
+    # They belong to no product, so that they stand for all that the plant will add.
     bad = [row for row in masters["Prod"] if row["Id"] in ("SCRAP", "REWORK")]
     products = [PRODUCT, *bad]
     rows = {
@@ -68,7 +69,6 @@ def company_rows(processes, reader, settings):
         "Peri": masters["Peri"],
         "Even": masters["Even"],
         "Prod": products,
-        "PrPr": [dict(Id_Prod1=row["Id"], IO=1, Id_Prod2=PRODUCT["Id"], Qt=1) for row in bad],
         "Devi": [dict(Id="INIT", NoKeyb=1, AllowMin=1, FDOW=1)],
         "Line": [{**make_plant.AREA, "Id": AREA, "Desc": "Plant", "Alg": "+".join(f'"{name}"' for name in names)}],
         "LiLi": [dict(Id_Line1="*", Id_Line2=AREA)],

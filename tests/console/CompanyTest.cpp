@@ -56,6 +56,7 @@ TEST_F(CompanyTest, SomebodyCanLogInAndRecord) {
                                .where = u"OpcServer='' OR Item='' OR (Id_Vendor=8 AND DCOM='')"_s}),
                   QStringList())
             << "monitors that can't be changed as they are";
+        EXPECT_EQ(columnTexts({.table = u"PrPr"_s}), QStringList()) << "scrap is that of any product to come";
         const QString pass = columnTexts({.table = u"Pers"_s, .where = u"Id='ANN'"_s}, "Pass").value(0);
         EXPECT_EQ(pass, CSHA256::SHA256(u"Sesam0pen"_s));
         EXPECT_EQ(columnTexts({.table = u"Conf"_s, .where = u"INSTR(Val,'Sesam0pen')"_s}, "Var"),
