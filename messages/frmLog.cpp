@@ -80,7 +80,7 @@ void frmLog::describe() {
         field(label(lblSince, "lblSince"), moment(txtStart, "txtStart", txtStartTime, "txtStartTime"))
             .width(third),
         field(label(lblTo, "lblTo"), moment(txtEnd, "txtEnd", txtEndTime, "txtEndTime")).width(third),
-        field(label(lblLocate, "lblLocate"), text(txtSearch, "txtSearch")).width(third),
+        field(label(lblLocate, "lblLocate"), text(txtSearch, "txtSearch")).width(152),
         column({check(chkUnattended, "chkUnattended").height(stretch),
                 check(chkLasts, "chkLasts").height(stretch)})
             .spacing(0),

@@ -90,7 +90,7 @@ Item frmSchedule::choices() {
         field(label(lblLine, "lblLine"), combo(cmbLine, "cmbLine")),
         field(label(lblMachine, "lblMachine"), combo(cmbMachine, "cmbMachine")),
         field(label(lblStatus, "lblStatus"), combo(cmbStatus, "cmbStatus")).width(152),
-        column({space(24), button(cmdSearch, "cmdSearch", IC_Search)}).spacing(0).width(112),
+        column({space(24), button(cmdSearch, "cmdSearch", IC_Search)}).spacing(0).width(128),
         column({space(24), headerIcons(u"schedule.html"_s)}).spacing(0),
     });
 }
