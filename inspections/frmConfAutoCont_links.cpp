@@ -174,7 +174,7 @@ void frmConfAutoCont::chooseTimeUsages() {
 
 // --- Launching by hand
 
-// As it stands in the entries, stored or not.
+// As it stands in the entries, stored or not. Its operator gives the answers.
 void frmConfAutoCont::launch() {
     if (!chosen()) {
         VarnekLan::ShowMessage(u"SelectInGrid"_s);
@@ -204,15 +204,11 @@ bool frmConfAutoCont::launchOn(const QString &machine, const TaskDefinition &tas
     QString order;
     QString product;
     place.GetActiveOrder(due, order, product);
-    const QString id = newId();
-    const QString definition = machine + u'-' + task.Code;
-    modFieldsGen::EnteredValues values;
-    return Caut::AskValues(definition, id, machine + due, values) &&
-           Ctrl::TaskGen({.id = id,
+    return Ctrl::TaskGen({.id = newId(),
                           .machine = machine,
-                          .task = definition,
+                          .task = machine + u'-' + task.Code,
                           .due = due,
                           .orderId = order,
                           .lapsePending = !task.isPeriodic()},
-                         values);
+                         {});
 }

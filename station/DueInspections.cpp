@@ -116,7 +116,8 @@ void leaveOutExceptions(QList<Due> &due, const Mach &machine, const QString &now
 // After the first moment, up to the second one; also of what is in history, since some come round once in a
 // thousand hours. In this order of tables: the server would rather begin with each product's records of all
 // machines.
-double DueInspections::amountOf(Amount what, const QString &machine, const QString &from, const QString &to) {
+double DueInspections::amountOf(Amount what, const Caut &task, const QString &machine, const QString &from,
+                                const QString &to) {
     const auto fromBoth = [](const QString &columns, const QString &table, const QString &condition) {
         const QString live = u"(SELECT "_s + columns + u" FROM "_s + table;
         const QString where = u" WHERE "_s + condition + u')';
@@ -132,7 +133,8 @@ double DueInspections::amountOf(Amount what, const QString &machine, const QStri
         return sumOf(u"r.QT"_s,
                      fromBoth(u"Id_Prod,QT"_s, u"z9tspr"_s,
                               machineRange(machine, StampAfter(from, 1), StampAfter(to, 1))),
-                     u"JOIN z9prod p ON p.Id=r.Id_Prod WHERE p.ProdType=0"_s);
+                     u"JOIN z9prod p ON p.Id=r.Id_Prod WHERE p.ProdType=0 AND "_s +
+                         Caut::IsForProduct(sqlText(task.Id), u"p.Id"_s));
     const auto periods = [&](const QString &condition) {
         return fromBoth(u"Id_TU,RIGHT(MachDate,14) Since,EndTime"_s, u"z9tstu"_s, condition);
     };
@@ -154,18 +156,18 @@ bool DueInspections::hasReached(double wanted, Amount what, const Mach &machine,
                                 const QString &since, const QString &now) {
     constexpr int settled = 60 * minute, most = 3 * settled;
     Sum &sum = m_sums[machine.Id][{task.Id, what}];
-    if (sum.since != since || sum.until > now)
-        sum = {since, since};
+    if (sum.definition != task.LastUpdate || sum.since != since || sum.until > now)
+        sum = {task.LastUpdate, since, since};
     const qint64 open = SecondsBetween(sum.until, now);
     if (what == ProductionSeconds && sum.amount + double(open) < wanted)
         return false; // whatever it did
     if (open > most) {
         const QString until = StampAfter(now, -settled);
-        sum.amount += amountOf(what, machine.Id, sum.until, until);
+        sum.amount += amountOf(what, task, machine.Id, sum.until, until);
         sum.until = until;
     }
     constexpr double dust = 1e-6; // is lost when many small quantities are added
-    return sum.amount + amountOf(what, machine.Id, sum.until, now) + dust >= wanted;
+    return sum.amount + amountOf(what, task, machine.Id, sum.until, now) + dust >= wanted;
 }
 
 // What a wrong clock has put further ahead than any begins doesn't count.

@@ -14,7 +14,9 @@ public:
 
 private:
     enum Amount { Pieces, ProductionSeconds };
-    static double amountOf(Amount what, const QString &machine, const QString &from, const QString &to);
+    // Of the pieces those count that the task is for.
+    static double amountOf(Amount what, const Caut &task, const QString &machine, const QString &from,
+                           const QString &to);
 
     // Stamps; empty: not yet.
     QString dueByTime(const Mach &machine, const Caut &task, const QString &now);
@@ -31,6 +33,7 @@ private:
 
     // What was counted already. The latest hours are counted each time: records come late, and grow.
     struct Sum {
+        QString definition; // when it was changed
         QString since;
         QString until;
         double amount = 0;

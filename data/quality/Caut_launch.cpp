@@ -25,14 +25,12 @@ struct Task {
     QString fieldVar;
 };
 
-// The active ones of a machine that are for the product: related to it, or to no product that exists.
+// The active ones of a machine that are for the product.
 QList<Task> tasksFor(const Caut::Situation &situation, const QString &condition, const QString &order) {
     const QString statement =
-        u"SELECT t.Id,t.FieldVar FROM %1 t WHERE t.Active=1 AND %2 AND %3 "
-        "AND (EXISTS (SELECT 1 FROM %4 r WHERE r.Id_Caut=t.Id AND r.Id_Prod=%5) "
-        "OR NOT EXISTS (SELECT 1 FROM %4 r JOIN %6 p ON p.Id=r.Id_Prod WHERE r.Id_Caut=t.Id)) ORDER BY %7"_s
-            .arg(sqlTable(u"CAut"_s), keyBegins(situation.machine + u'-', u"t.Id"_s), condition,
-                 sqlTable(u"CAPr"_s), sqlText(situation.product), sqlTable(u"Prod"_s), order);
+        u"SELECT t.Id,t.FieldVar FROM %1 t WHERE t.Active=1 AND %2 AND %3 AND %4 ORDER BY %5"_s.arg(
+            sqlTable(u"CAut"_s), keyBegins(situation.machine + u'-', u"t.Id"_s), condition,
+            Caut::IsForProduct(u"t.Id"_s, sqlText(situation.product)), order);
     const auto rows = edb().query(statement);
     requireAnswer();
     QList<Task> tasks;
@@ -75,6 +73,12 @@ QStringList launchedBy(Caut::Event event, const Caut::Situation &situation) {
 }
 
 } // namespace
+
+QString Caut::IsForProduct(const QString &task, const QString &product) {
+    return u"(EXISTS (SELECT 1 FROM %1 r WHERE r.Id_Caut=%2 AND r.Id_Prod=%3) "
+           "OR NOT EXISTS (SELECT 1 FROM %1 r JOIN %4 e ON e.Id=r.Id_Prod WHERE r.Id_Caut=%2))"_s.arg(
+               sqlTable(u"CAPr"_s), task, product, sqlTable(u"Prod"_s));
+}
 
 QStringList Caut::LaunchWhenProdOrScheChange_Check(const Situation &situation, bool productChanged,
                                                    const QString &order, bool orderChanged) {

@@ -240,8 +240,10 @@ TEST_F(TaskDefinitionsTest, ItsMachinesShareThePicture) {
 }
 
 TEST_F(TaskDefinitionsTest, IsLaunchedByHandWhenItsEntriesSay) {
-    search({u"IM01"_s});
     const QString today = VarnekUtiCommon::GetNowStamp().left(8);
+    database().run(u"INSERT INTO z9cauf (Id,Id2,`Order`,`Desc`,Var,FType) VALUES "
+                   "('1','IM01-WEIGH',1,'Weight','WEIGHT',4),('2','IM02-WEIGH',1,'Weight','WEIGHT',4)"_s);
+    search({u"IM01"_s});
     for (const auto &[date, time, due] :
          std::initializer_list<std::array<QString, 3>>{{u"02/09/2026"_s, u"07:30"_s, u"20260902073000"_s},
                                                        {u"02/09/2026"_s, {}, u"20260902000000"_s},
@@ -255,11 +257,14 @@ TEST_F(TaskDefinitionsTest, IsLaunchedByHandWhenItsEntriesSay) {
             tick(u"cmdId_TU_St"_s, {u"BRK"_s});
         }
         told.clear();
+        willType({});
         press(u"cmdCreate"_s);
+        watch.stop();
         EXPECT_EQ(told.size(), 1);
         EXPECT_EQ(rows(u"SELECT CONCAT(Id_Task,' ',MachDate) FROM z9ctrl ORDER BY Id_Task"_s),
                   u"IM01-WEIGH IM01%1\nIM02-WEIGH IM02%1"_s.arg(due));
         press(u"cmdSearch"_s);
     }
+    EXPECT_EQ(asked, QStringList()) << "the operator weighs";
     EXPECT_FALSE(hand::control<>(window, u"cmdCreate"_s).enabled()); // none is chosen
 }

@@ -138,4 +138,13 @@ TEST_F(DueInspectionsTest, AmountsCountSinceTheLastOneHoweverLongAgo) {
     EXPECT_EQ(begunAt(u"0515 1231"_s), u"05151201"_s);
     make(u"F"_s, u"0515 1900"_s, u"1"_s, "z9tspr");
     EXPECT_EQ(begunAt(u"0515 1900"_s), u"05151201,05151900"_s);
+
+    // For one product only its own pieces count.
+    run(u"UPDATE z9ctrl SET Status=1,Ended='%1'"_s, u"0515 1900"_s);
+    database().run(u"INSERT INTO z9prod (Id,ProdType) VALUES ('P2',0);UPDATE z9macs SET Id_Prod='P2';"
+                   "INSERT INTO z9capr (Id_Caut,Id_Prod) VALUES ('M1-T','P2')"_s);
+    make(u"G"_s, u"0515 2000"_s, u"10"_s, "z9tspr");
+    EXPECT_EQ(begunAt(u"0515 2001"_s), u"05151201,05151900"_s);
+    database().run(u"UPDATE z9tspr SET Id_Prod='P2' WHERE Id='G'"_s);
+    EXPECT_EQ(begunAt(u"0515 2002"_s), u"05151201,05151900,05152002"_s);
 }
