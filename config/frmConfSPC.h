@@ -70,7 +70,8 @@ private:
     void modifyProgram();
     void deleteProgram();
     void insertMeasure();
-    bool mayDrop(const Meas &measure, bool asksAnyway) const;
+    bool isOnlyVersion(const Meas &measure) const;
+    bool mayModify(const Meas &former, const Meas &typed) const;
     void modifyMeasure();
     void deleteMeasure();
 

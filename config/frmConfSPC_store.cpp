@@ -75,6 +75,25 @@ std::optional<Record> held(const Record &read, QString &reason) {
     return stillHolds(!found.isEmpty(), reason) ? std::optional(found.first()) : std::nullopt;
 }
 
+// Taken on its machine since a moment. Nothing: there was no answer, and the person was told.
+std::optional<int> samplesOf(const Meas &measure, const QString &since = {}) {
+    const QString taken = u" WHERE %1 AND RIGHT(Id2,14)>=%2"_s.arg(
+        keyBegins(measure.Id_Mach + u'-' + VarnekUtiCommon::WithoutStamp(measure.Id), u"Id2"_s),
+        sqlText(since));
+    const auto samples =
+        edb().query(u"SELECT COUNT(*) FROM (SELECT Id2,SubGroup FROM z9spcd%1 UNION SELECT Id2,SubGroup FROM "
+                    "z9spcd_h%1) s"_s.arg(taken));
+    if (samples)
+        return samples->text(0, 0).toInt();
+    VarnekLan::ShowMessage(u"DatabaseAway"_s);
+    return {};
+}
+
+// Charts only offer measures that are there, and judge samples by the versions that are there.
+bool wantsItWith(int samples, const Meas &measure, const QString &question) {
+    return VarnekLan::ShowMessage(question, measure.Id_Meas(), QString::number(samples)) == VarnekLan::Yes;
+}
+
 } // namespace
 
 bool frmConfSPC::store(const std::function<bool(QString &reason)> &steps) {
@@ -197,31 +216,28 @@ void frmConfSPC::insertMeasure() {
         showMeasures(typed.Id);
 }
 
-// Charts only offer measures that are there. True: nothing is lost to sight, or the person wants it so.
-bool frmConfSPC::mayDrop(const Meas &measure, bool asksAnyway) const {
+bool frmConfSPC::isOnlyVersion(const Meas &measure) const {
     const QString name = VarnekUtiCommon::WithoutStamp(measure.Id);
-    const auto versions = std::ranges::count_if(
-        m_measures, [&](const Meas &one) { return VarnekUtiCommon::WithoutStamp(one.Id) == name; });
-    const QString ofMeasure = u" WHERE "_s + keyBegins(measure.Id_Mach + u'-' + name, u"Id2"_s);
-    const auto samples =
-        edb().query(u"SELECT COUNT(*) FROM (SELECT Id2,SubGroup FROM z9spcd%1 UNION SELECT Id2,SubGroup FROM "
-                    "z9spcd_h%1) s"_s.arg(ofMeasure));
-    if (!samples) {
-        VarnekLan::ShowMessage(u"DatabaseAway"_s);
-        return false;
-    }
-    if (versions == 1 && samples->text(0, 0) != u"0")
-        return VarnekLan::ShowMessage(u"MeasureHasSamples"_s, measure.Id_Meas(), samples->text(0, 0)) ==
-               VarnekLan::Yes;
-    return !asksAnyway || VarnekLan::ConfirmsDeletion({measure.Id_Meas() + u'-' + measure.Desc});
+    return std::ranges::count_if(m_measures, [&](const Meas &one) {
+               return VarnekUtiCommon::WithoutStamp(one.Id) == name;
+           }) == 1;
+}
+
+bool frmConfSPC::mayModify(const Meas &former, const Meas &typed) const {
+    if (typed.Id == former.Id && typed.Id_Mach == former.Id_Mach)
+        return true;
+    const bool isGone = typed.Id_Meas() != former.Id_Meas() && isOnlyVersion(former);
+    const auto samples = samplesOf(
+        former, isGone ? QString()
+                       : std::min(VarnekUtiCommon::StampOf(former.Id), VarnekUtiCommon::StampOf(typed.Id)));
+    return samples && (*samples == 0 ||
+                       wantsItWith(*samples, former, isGone ? u"MeasureHasSamples"_s : u"MeasureHasPast"_s));
 }
 
 void frmConfSPC::modifyMeasure() {
     const Meas former = *chosenMeasure();
     Meas typed;
-    if (!takeMeasure(typed, &former) || record::isSame(former, typed))
-        return;
-    if (typed.Id_Meas() != former.Id_Meas() && !mayDrop(former, false))
+    if (!takeMeasure(typed, &former) || record::isSame(former, typed) || !mayModify(former, typed))
         return;
     const bool isStored = store([&](QString &reason) {
         const std::optional<Meas> present = held(former, reason);
@@ -239,7 +255,11 @@ void frmConfSPC::modifyMeasure() {
 
 void frmConfSPC::deleteMeasure() {
     const Meas measure = *chosenMeasure();
-    if (mayDrop(measure, true) && store([&](QString &reason) {
+    const auto samples = isOnlyVersion(measure) ? samplesOf(measure) : 0;
+    if (!samples || !(*samples > 0 ? wantsItWith(*samples, measure, u"MeasureHasSamples"_s)
+                                   : VarnekLan::ConfirmsDeletion({measure.Id_Meas() + u'-' + measure.Desc})))
+        return;
+    if (store([&](QString &reason) {
             return stillHolds(record::holdAsRead(measure).has_value(), reason) &&
                    removeMeasure(measure, reason);
         }))

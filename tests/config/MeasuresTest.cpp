@@ -168,6 +168,31 @@ TEST_F(MeasuresConfigurationTest, NobodyLosesSightOfSamplesUnasked) {
         EXPECT_EQ(told, QStringList(question));
     }
     EXPECT_EQ(ids(u"meas"_s), u"HOUS100-A-D1-20260101080000"_s);
+
+    // Neither of what held when they were taken. A version that is still to come has none.
+    const auto asks = [this](const QString &entry, const QString &text) {
+        chooseMeasure(u"D1"_s);
+        told.clear();
+        answers = {VarnekLan::No};
+        write(window, entry, text);
+        press(window, u"cmdMeasMod"_s);
+        answers.clear();
+        return std::exchange(told, {}) ==
+               QStringList(VarnekLan::GetMessageText(u"MeasureHasPast"_s, u"D1"_s, u"1"_s));
+    };
+    EXPECT_TRUE(asks(u"txtSinceDate"_s, u"01/06/2026"_s));
+    EXPECT_TRUE(asks(u"cmbMachine"_s, u"2"_s));
+    EXPECT_FALSE(asks(u"txtDescMeasure"_s, u"Bore"_s));
+    enterMeasure(u"D1"_s, u"01/06/2026"_s);
+    press(window, u"cmdMeasIns"_s);
+    write(window, u"txtSinceDate"_s, u"01/07/2026"_s);
+    press(window, u"cmdMeasMod"_s);
+    EXPECT_EQ(told, QStringList());
+    EXPECT_EQ(ids(u"meas"_s), u"HOUS100-A-D1-20260101080000 HOUS100-A-D1-20260701080000"_s);
+    press(window, u"cmdMeasDel"_s);
+
+    chooseMeasure(u"D1"_s);
+    write(window, u"txtMeasureId"_s, u"D2"_s);
     press(window, u"cmdMeasMod"_s);
     EXPECT_EQ(ids(u"meas"_s), u"HOUS100-A-D2-20260101080000"_s);
 }
