@@ -73,6 +73,7 @@ private:
     void fillPrograms(const Choice &choice);
     void programChosen(const QString &measure = {});
     bool fillMeasures();
+    void showLack(bool isEmpty);
     void followVersions();
     void measureChosen();
     void clearFrom(Level level);

@@ -166,6 +166,7 @@ void frmSPCData::fillPrograms(const Choice &choice) {
     if (type != modMain::NoProduct && !machine().isEmpty()) {
         const ScopedValue loading(m_isLoading, true);
         m_programs = modGUI_Uti::FillProgramCombo(m_product, machine(), cmbProgram);
+        showLack(m_programs.size() == 1);
     }
     const int wanted = choice.program.isEmpty() ? 0 : int(m_programs.indexOf(choice.program));
     select(cmbProgram, wanted > 0 ? wanted : m_programs.size() == 2 && choice.program.isEmpty() ? 1 : 0);
@@ -190,6 +191,12 @@ void frmSPCData::programChosen(const QString &measure) {
     select(cmbMeasure, index);
     cmbMeasure->setEnabled(m_programType == OneMeasure || index == 0);
     measureChosen();
+}
+
+// In the empty sheet, when there is nothing to measure.
+void frmSPCData::showLack(bool isEmpty) {
+    const QString reason = wasAnswered() ? u"NoMeasures"_s : u"DatabaseAway"_s;
+    grdCaptureMeasure->setEmptyText(isEmpty ? VarnekLan::TranslateText(reason) : QString());
 }
 
 // Measures move between machines: those that another one takes now are not for this one. False when there is
@@ -217,6 +224,7 @@ bool frmSPCData::fillMeasures() {
         return false;
     }
     cmbMeasure->addItems(items);
+    showLack(m_measures.isEmpty());
     return !m_measures.isEmpty();
 }
 
@@ -250,6 +258,7 @@ void frmSPCData::clearFrom(Level level) {
     clearSheet();
     if (level == MeasureLevel)
         return;
+    grdCaptureMeasure->setEmptyText({});
     m_programs = QStringList(QString());
     askForChoice(cmbProgram);
     cmdURL->hide();

@@ -140,7 +140,7 @@ void frmSPCData::paintCell(ui::Surface &surface, int row, int col) {
     if (m_sheet.has(place))
         return measurePainting::paintValue(surface, m_sheet.measure(col), m_sheet.textAt(place),
                                            m_sheet.at(place).value.value_or(0), place == m_place);
-    surface.setBrushColor(ui::fromQColor(ui::look().button));
+    surface.setBrushColor(ui::fromQColor(ui::mix(ui::look().text, ui::look().window, 0.12))); // closed
     surface.fillCell();
 }
 

@@ -440,6 +440,8 @@ TEST_F(CaptureTest, AnOrderBelongsToItsProduct) {
         control("txtProduct").setText(product);
         hand::key(control("txtProduct"), Qt::Key_Return);
         EXPECT_EQ(control("txtPN").text(), expected) << product.toStdString();
+        EXPECT_EQ(control<ui::DrawGrid>("grdCaptureMeasure").emptyText(),
+                  expected.isEmpty() ? VarnekLan::TranslateText(u"NoMeasures"_s) : QString());
     }
 
     // Who goes there types there, also when the product's only measure is ready for its values.

@@ -25,6 +25,7 @@ const QStringList good{u"24.01"_s, u"80.02"_s, u"4.02"_s,  u"150.1"_s, u"24.02"_
 } // namespace
 
 static const Windows windows{
+    window<frmSPCData>("frmSPCData.nothing", [](frmSPCData &form) { form.ShowIt({.machine = u"AS01"_s}); }),
     window<frmSPCData>("frmSPCData", [](frmSPCData &form) { enter(form, good + QStringList{u"150.1"_s}); }),
     window<frmSPCData>("frmSPCData.outside",
                        [](frmSPCData &form) { enter(form, good + QStringList{u"150.4"_s}); }),
