@@ -27,9 +27,10 @@ MACHINE = dict(
 # What a moulder may take in an hour, and the targets between the most (0 %) and the least.
 LIMITS = dict(POWER=dict(ConsMin=12, ConsMax=24, CostMin=0.21, CO2=0.38),
               WATER=dict(ConsMin=180, ConsMax=260, CostMin=0.004, CO2=0))
-# Of the lists of orders: machine, order, quantity, target, planned start, due date, estimated end, product with its
-# description, comment and real start.
-ORDER_COLUMNS = sum(1 << column for column in (2, 4, 5, 6, 7, 8, 14, 15, 16, 17, 18))
+# Of the lists of orders: machine, order, quantity, target, planned start, estimated end, product with its description,
+# comment and real start.
+ORDER_COLUMNS = sum(1 << column for column in (2, 4, 5, 6, 7, 14, 15, 16, 17, 18))
+DUE_DATE = 1 << 8  # for planners
 # Signals of the machines are read here.
 MONITOR = dict(Host=platform.node(), Id_Devi="CENTRAL", Id_Vendor=4, OpcServer="localhost", Qn=1, MinCycle=1, Trace=1,
                StoreDB=1)
@@ -129,7 +130,8 @@ def write_people(masters, rows, passwords):
         rows["Pers"].append(dict(
             {key: value for key, value in person.items() if key not in ("Halls", "Job")}, Roles=role_mask(person["Roles"]),
             Pass=password_digest(passwords[name]) if name in passwords else "", Email01=f"{name.lower()}@example.com",
-            Tooltips=1, MaxUnits=1, ScheduleFields=ORDER_COLUMNS, OrderScheFields=1, Notify=1))
+            Tooltips=1, MaxUnits=1, ScheduleFields=ORDER_COLUMNS + DUE_DATE * (person["Job"] == "planner"),
+            OrderScheFields=1, Notify=1))
         write_links(masters, rows, "Pe", "Id_Pers", name, person["Halls"])
 
 
