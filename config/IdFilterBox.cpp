@@ -22,8 +22,9 @@ void IdFilterBox::connectTo(ui::TextBox *box, int kind, const QString &name, std
     });
     QObject::connect(box, &ui::Widget::lostFocus, box, [this] {
         const bool wasEdited = isEdited();
-        const QString caption = modGUI_Uti::IdFilterCaption(
-            m_kind, this->areas(), wasEdited ? inCapitals(m_box->text()) : ids(), wasEdited || m_isNew);
+        const QString typed = isAll(m_box->text()) ? QString() : inCapitals(m_box->text());
+        const QString caption = modGUI_Uti::IdFilterCaption(m_kind, this->areas(), wasEdited ? typed : ids(),
+                                                            wasEdited || m_isNew);
         if (!wasEdited)
             m_caption = caption;
         m_box->setText(caption);

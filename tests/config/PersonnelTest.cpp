@@ -107,8 +107,9 @@ TEST_F(PersonnelTest, TheEmptyBoxOfAPersonStaysEmptyUntilSomethingIsTyped) {
     choosePerson(u"JKELLER"_s);
     EXPECT_EQ(lookAt(areas) + areas.text() + lookAt(machines) + machines.text(), QString());
     emit areas.gotFocus();
-    areas.setText(VarnekLan::TranslateText(u"All"_s));
+    areas.setText(u"all"_s);
     emit areas.lostFocus();
+    EXPECT_EQ(areas.text(), VarnekLan::TranslateText(u"All"_s));
     EXPECT_TRUE(lookAt(areas).contains(u"HALL1"_s)) << areas.text().toStdString();
     EXPECT_TRUE(lookAt(machines).contains(u"IM01"_s)) << "they come with the areas";
     EXPECT_EQ(machines.text(), VarnekLan::TranslateText(u"All"_s));
