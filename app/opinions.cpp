@@ -21,10 +21,16 @@ void askForComment(Regi entry, const QString &prompt) {
             Qt::ConnectionType(Qt::QueuedConnection | Qt::SingleShotConnection));
         return;
     }
-    QString comment;
-    while (comment.isEmpty() && !program().isQuitting)
-        comment =
-            keypad.InputForm({.prompt = prompt, .mandatory = true, .maxLength = Regi::longestMessage}).text;
+    const auto ask = [&] {
+        return keypad.InputForm({.prompt = prompt, .mandatory = true, .maxLength = Regi::longestMessage})
+            .text;
+    };
+    QString comment = ask();
+    while (comment.isEmpty() && !program().isQuitting) {
+        VarnekLan::ShowMessage(u"22"_s, VarnekLan::TranslateText(u"Comment"_s),
+                               VarnekLan::TranslateText(u"NOTEMPTY"_s));
+        comment = ask();
+    }
     entry.Subject += comment;
     QString error;
     if (!entry.Insert(nullptr, &error))
@@ -41,13 +47,15 @@ void ShowLevelBadge(TarskButton *badge, const QString &link) {
     badge->setVisible(hasBadge);
 }
 
-void RegisterAlertComment(const QString &machine, const QString &subject, const QString &prompt, int level) {
+void RegisterAlertComment(const QString &machine, const QString &subject, const QString &prompt, int level,
+                          const QString &link) {
     Regi entry;
     entry.Level = quint8(level);
     entry.DateTime = modMain::PresentStamp(machine);
     entry.Id_Mach = machine;
     entry.Subject = subject + u": "_s;
     entry.Destination = CurrentPerson().SPCGetResp();
+    entry.Link = link;
     askForComment(entry, prompt);
 }
 

@@ -9,7 +9,8 @@ namespace modGUI_Uti {
 void ShowLevelBadge(TarskButton *badge, const QString &link);
 
 // An alert of the quality control needs a word from the operator: asks until there is one and sends it,
-// behind the subject, to who answers for it.
-void RegisterAlertComment(const QString &machine, const QString &subject, const QString &prompt, int level);
+// behind the subject, to who answers for it. The link leads to what it is about.
+void RegisterAlertComment(const QString &machine, const QString &subject, const QString &prompt, int level,
+                          const QString &link);
 
 } // namespace modGUI_Uti

@@ -95,8 +95,7 @@ bool frmAutoCont::ShowIt(const Screens::InspectionsRequest &request, QualityTask
     if (!open(request, quality, {}))
         return false;
     openFrom(request.returnTo);
-    if (!request.machine.isEmpty())
-        search();
+    search();
     return true;
 }
 

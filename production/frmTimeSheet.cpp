@@ -16,6 +16,7 @@
 #include "data/machine/Macs.h"
 #include "data/people/Pers.h"
 #include "data/people/responsible.h"
+#include "data/record/Subs.h"
 #include "data/recordTexts.h"
 
 using namespace Qt::StringLiterals;
@@ -34,11 +35,20 @@ void frmTimeSheet::plugIn() {
         return the<frmTimeSheet>().ShowIt(request, filter == Tius::Production ? NewState : MachineStops,
                                           filter);
     };
-    screens().openRecord[u"TSTU"_s] = {Pers::RecordsTimeUsages,
-                                       [](const QString &id, ui::Form *owner, int) -> ui::Form * {
-                                           auto &window = the<frmTimeSheet>();
-                                           return window.ShowIn(id, owner) ? &window : nullptr;
-                                       }};
+    const auto open = [](const QString &id, ui::Form *owner, int) -> ui::Form * {
+        auto &window = the<frmTimeSheet>();
+        return window.ShowIn(id, owner) ? &window : nullptr;
+    };
+    screens().openRecord[u"TSTU"_s] = {Pers::RecordsTimeUsages, open};
+    // The stop that somebody has waited for.
+    screens().openRecord[u"SUBS"_s] = {
+        Pers::RecordsTimeUsages, [open](const QString &id, ui::Form *owner, int callerKind) {
+            Subs subscription;
+            Tstu stop;
+            if (record::loadById(id, subscription))
+                stop.GetStatusByTime(subscription.Id_Mach, subscription.Occurred);
+            return open(stop.Id, owner, callerKind);
+        }};
 }
 
 void frmTimeSheet::describe() {

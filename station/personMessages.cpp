@@ -14,6 +14,7 @@ void personMessages::write(const QString &person, const QString &key, const QStr
     Regi message;
     message.Id = modCommon::MakeUniqueName(u"CENTRAL"_s);
     message.Destination = person;
+    message.Level = Regi::Comment;
     message.DateTime = about.when;
     message.Created = VarnekUtiCommon::GetNowStamp();
     message.Id_Author = u"CENTRAL"_s;

@@ -36,9 +36,8 @@ QString valueTypeName(int type) {
                                           {DateTimeValue, u"DateTime"_s},
                                           {DateTimeFromNowValue, u"DateTime"_s},
                                           {DateTimeWithSecondsValue, u"DateTimeSecs"_s},
-                                          {DateTimeWithSecondsFromNowValue, u"DateTimeSecs"_s}};
-    if (type == PairListValue)
-        return u"URL"_s;
+                                          {DateTimeWithSecondsFromNowValue, u"DateTimeSecs"_s},
+                                          {PairListValue, u"FormatLink"_s}};
     return VarnekLan::TranslateText(keys.value(type, u"VAL_TYPE%1"_s.arg(type, 3, 10, QChar(u'0'))));
 }
 

@@ -203,6 +203,11 @@ void Spcd::CheckTendency(const QString &key, const QString &stamp, Meas measure,
         return;
     constexpr int alertLevel = 10;
     const QString name = key.section(u'-', 3) + u'-' + measure.Desc;
+    const EdbRows latest({.table = u"SPCD"_s,
+                          .fields = u"Id"_s,
+                          .where = machineUntil(key + u'-', stamp, u"Id2"_s),
+                          .orderBy = u"Id2 DESC,Id DESC"_s,
+                          .limit = 1});
     askWhy(key.section(u'-', 0, 0), key, VarnekLan::GetMessageText(u"SPCAlert1"_s, tendency, name),
-           alertLevel);
+           alertLevel, latest ? u"SPCD"_s + latest.text("Id") : QString());
 }

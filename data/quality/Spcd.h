@@ -72,9 +72,10 @@ struct Spcd {
     // machine-product-program-measure.
     static void CheckTendency(const QString &key, const QString &stamp, Meas measure,
                               const QList<float> &averages);
-    // Asks until there is a word, and sends it to who answers for it; the windows put it in.
-    using Question =
-        std::function<void(const QString &machine, const QString &subject, const QString &prompt, int level)>;
+    // Asks until there is a word, and sends it to who answers for it, with a link to the latest value; the
+    // windows put it in.
+    using Question = std::function<void(const QString &machine, const QString &subject, const QString &prompt,
+                                        int level, const QString &link)>;
     static Question askWhy;
 };
 

@@ -24,6 +24,7 @@ class AlertCommentTest : public ProgramTest {};
 
 TEST_F(AlertCommentTest, AsksUntilTheOperatorHasSaidSomething) {
     auto &keypad = the<frmEnterNumber>();
+    ShownMessages messages;
     const ui::WaitCursor busy;
     const auto enter = [&] {
         EXPECT_FALSE(QApplication::overrideCursor()) << "the operator may work";
@@ -36,9 +37,10 @@ TEST_F(AlertCommentTest, AsksUntilTheOperatorHasSaidSomething) {
         });
         keypad.close();
     });
-    modGUI_Uti::RegisterAlertComment(u"M1"_s, u"M1-Length"_s, u"Above the limit"_s, 10);
+    modGUI_Uti::RegisterAlertComment(u"M1"_s, u"M1-Length"_s, u"Above the limit"_s, 10, u"SPCD1"_s);
     EXPECT_TRUE(QApplication::overrideCursor());
     EXPECT_EQ(registerEntries(10), u"M1-Length: Tool is worn"_s);
+    EXPECT_EQ(messages.texts.size(), 1) << "who left it was told that it is needed";
 }
 
 TEST_F(AlertCommentTest, WaitsForWhoeverUsesTheKeypad) {
@@ -48,7 +50,7 @@ TEST_F(AlertCommentTest, WaitsForWhoeverUsesTheKeypad) {
     owner.showModeless();
     keypad.ShowIt(&box, {});
     ASSERT_TRUE(keypad.visible());
-    modGUI_Uti::RegisterAlertComment(u"M1"_s, u"M1-Length"_s, u"Above the limit"_s, 10);
+    modGUI_Uti::RegisterAlertComment(u"M1"_s, u"M1-Length"_s, u"Above the limit"_s, 10, u"SPCD1"_s);
     EXPECT_EQ(registerEntries(10), QString()) << "not without the comment";
     QTimer::singleShot(0, &keypad, [&] {
         keypad.close();

@@ -250,6 +250,9 @@ TEST_F(ControlTasksTest, EverybodyBeginsWithThePresentOne) {
         open(0);
         EXPECT_EQ(grid().row(), 4) << person;
     }
+    add(u"9"_s, u"IM02-FIRST"_s, 1);
+    ASSERT_TRUE(window.ShowIt({})); // from the plant's page
+    EXPECT_EQ(grid().rows(), 7);
 }
 
 // Nobody invents a value that wasn't asked for; what an answer was given with stays.

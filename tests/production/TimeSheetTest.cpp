@@ -1,4 +1,5 @@
 // Stops get their causes, and the machine's periods stay without gaps whatever is done to them.
+#include "app/recordLinks.h"
 #include "app/screens.h"
 #include "production/frmTimeSheet.h"
 #include "tests/production/ProductionTest.h"
@@ -593,4 +594,18 @@ TEST_F(TimeSheetTest, AStopCountsAlsoWhenAMessageLeadsAwayFromItsCause) {
     ASSERT_TRUE(sheet.ShowIt({.machine = u"IM02"_s}));
     EXPECT_EQ(messagesToCentral().filter(u"[OS]|IM03|0|"_s).size(), 1);
     EXPECT_FALSE(the<frmSelect>().visible());
+}
+
+// Somebody wanted to hear of the next one.
+TEST_F(TimeSheetTest, TheMessageAboutAStopLeadsThere) {
+    frmTimeSheet::plugIn();
+    database().run(
+        u"INSERT INTO z9subs (Id,Id_Pers,Id_Mach,Occurred) VALUES ('S','SHORVAT','IM03','%1')"_s.arg(
+            stamp(u"0710"_s)));
+    ASSERT_TRUE(modMain::OpenLink(u"*SubsS"_s, nullptr));
+    const auto &opened = the<frmTimeSheet>();
+    EXPECT_TRUE(opened.visible());
+    EXPECT_EQ(hand::control<ui::TextBox>(opened, u"txtStartTime"_s).text(), u"07:00:00"_s);
+    EXPECT_FALSE(modMain::OpenLink(u"*SubsGone"_s, nullptr));
+    EXPECT_EQ(told, QStringList(texts(u"LINKNOTFOUND"_s)));
 }

@@ -429,9 +429,9 @@ TEST_F(MonitorTest, TellsWhoWantsToKnowAboutAStop) {
     database().run(u"UPDATE z9tstu SET EndTime='%1' WHERE MachDate LIKE 'IM04%' AND EndTime='';"
                    "INSERT INTO z9tstu (Id,MachDate,Id_TU) VALUES ('FOUND','IM04%1','MECH')"_s.arg(stamp(3)));
     const StationProgram station;
-    EXPECT_EQ(waitFor(u"SELECT Destination,Id_Mach,PopUp,Viewed FROM z9regi WHERE Link LIKE 'Subs%'"_s,
-                      u"ANA\tIM04\t1\t"_s),
-              u"ANA\tIM04\t1\t"_s);
+    EXPECT_EQ(waitFor(u"SELECT Destination,Id_Mach,PopUp,Level FROM z9regi WHERE Link LIKE 'Subs%'"_s,
+                      u"ANA\tIM04\t1\t1"_s),
+              u"ANA\tIM04\t1\t1"_s);
     EXPECT_EQ(value(u"SELECT GROUP_CONCAT(Id) FROM z9subs WHERE Occurred<>''"_s), u"S1"_s);
 }
 

@@ -72,8 +72,8 @@ protected:
         clockwork::freezeAt(QDateTime(QDate(2024, 5, 6), QTime(12, 0), Qt::UTC));
         program().device.CurrentDeviceId = u"T1"_s;
         Spcd::askWhy = [this](const QString &machine, const QString &subject, const QString &prompt,
-                              int level) {
-            m_questions << machine + u'|' + subject + u'|' + prompt + u'|' + QString::number(level);
+                              int level, const QString &link) {
+            m_questions << QStringList{machine, subject, prompt, QString::number(level), link}.join(u'|');
         };
         database().run(
             u"INSERT INTO z9prof (Id,Id2,Var,FClass) VALUES ('F','P1','LOT',4),('C','P1','COL',0)"_s);
@@ -259,7 +259,9 @@ TEST_F(LotsTest, ATendencyNeedsAReason) {
         return m_questions.join(u' ');
     };
     EXPECT_EQ(ask({1, 2, 3, 4, 5, 6}), QString());
-    EXPECT_EQ(ask({1, 2, 3, 4, 5, 6, 7}), u"M1|M1-P1-G1-D1|D1-Width: values keep falling|10"_s);
+    database().run(u"INSERT INTO z9spcd (Id,Id2) VALUES ('1','%1-%2'),('2','%1-%3'),('3','%1-%4')"_s.arg(
+        key, stampOf(u"070000"_s), stampOf(u"080000"_s), stampOf(u"090000"_s)));
+    EXPECT_EQ(ask({1, 2, 3, 4, 5, 6, 7}), u"M1|M1-P1-G1-D1|D1-Width: values keep falling|10|SPCD2"_s);
     EXPECT_TRUE(ask({6, 7, 6, 7, 6, 7, 6}).contains(u"above the centre line"_s));
     EXPECT_EQ(ask({5, 7, 6, 7, 5, 7, 6}), QString());
     database().run(u"UPDATE z9meas SET IgnCheck=1"_s);
