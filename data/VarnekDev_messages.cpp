@@ -208,8 +208,7 @@ bool showFinishedOrder(const Received &received) {
 
 bool showCalendarProgress(const Received &received) {
     if (received.count() >= 1)
-        tell(windows.showCalendarProgress, VarnekLan::TranslateText(u"AutoCalendarProgress"_s) + u": "_s +
-                                               QString::number(received.real(1), 'f', 0) + u'%');
+        tell(windows.showCalendarProgress, received.number(1));
     return true;
 }
 

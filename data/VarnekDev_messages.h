@@ -48,7 +48,7 @@ struct Windows {
     std::function<void(const QString &name)> renamePort; // and reopens it
 
     // The calendar of planned states
-    std::function<void(const QString &text)> showCalendarProgress;
+    std::function<void(int percent)> showCalendarProgress;
 };
 extern Windows windows;
 

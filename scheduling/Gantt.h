@@ -88,7 +88,7 @@ public:
     // The load of the chart becomes the need of this product, its limit the stock.
     void ShowNeed(ui::GanttChart *chart, const QString &product);
     // The same for one order, whose inputs may be others now.
-    void ShowNeedOf(ui::GanttChart *chart, int row, const QString &product);
+    void ShowNeedOf(ui::GanttChart *chart, int row, const sche &order, const QString &product);
 
     // --- Plan (Gantt_calendar.cpp)
     // Shows shifts and the days on which no machine works; read again when the plan has changed.
@@ -113,7 +113,7 @@ private:
         double quantity;
     };
     class Refresh;
-    void readInputs(const QStringList &orders);
+    void readInputs(const QList<sche> &orders);
 
     bool m_isLoading = false;
     bool m_isCalendarDone = false;

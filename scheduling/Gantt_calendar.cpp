@@ -97,20 +97,23 @@ static QSet<QString> notProductive(const QStringList &machines) {
     return found;
 }
 
-// The area in which a step of the order's route is made; empty: anywhere.
-static QString areaOfStep(const QString &order, const QString &step) {
+// The area in which a step of the order's route is made; empty: at its machine. Nothing: it isn't one.
+static std::optional<QString> areaOfStep(const QString &order, const QString &step) {
+    std::optional<QString> area;
     for (const Rost &part : Rost::LoadRouteSteps(order)) {
-        if (QString::number(part.Step) == step && !part.Id_Line.isEmpty())
-            return part.Id_Line;
+        if (QString::number(part.Step) == step && area.value_or(QString()).isEmpty())
+            area = part.Id_Line;
     }
-    return {};
+    return area;
 }
 
 QStringList Gantt::PossibleMachines(const QString &order, const QString &product, const QString &orderAndStep,
                                     bool keepInSameProcess, const QString &machine, const QString &line) {
     const QStringList machines = machinesOfProduct(product, keepInSameProcess ? machine : QString());
     const QString step = modCommon::SplitLastDashPart(orderAndStep).tail;
-    const QString area = step.isEmpty() || machines.isEmpty() ? QString() : areaOfStep(order, step);
+    const auto area = step.isEmpty() || machines.isEmpty() ? std::nullopt : areaOfStep(order, step);
+    if (area && area->isEmpty() && !machine.isEmpty() && !machines.contains(machine, Qt::CaseInsensitive))
+        return {machine}; // with the times of the route
     const QSet<QString> others = notProductive(machines);
     const auto possibleIn = [&](const QString &place) {
         const QStringList ofPlace = place.isEmpty() ? machines : LiMa::LoadByLine(place);
@@ -121,8 +124,9 @@ QStringList Gantt::PossibleMachines(const QString &order, const QString &product
         });
         return possible;
     };
-    if (!area.isEmpty() || line.isEmpty() || machines.isEmpty())
-        return possibleIn(area);
+    const QString place = area.value_or(QString());
+    if (!place.isEmpty() || line.isEmpty() || machines.isEmpty())
+        return possibleIn(place);
     const QStringList near = possibleIn(line);
     return near.isEmpty() ? possibleIn({}) : near;
 }

@@ -1,4 +1,7 @@
 #include "core/common/Descriptions.h"
+#include "core/db/keyRange.h"
+#include "data/order/Prpr.h"
+#include "data/order/RouteStep.h"
 #include "data/people/Pers.h"
 #include "data/record/productStock.h"
 #include "data/record/tsio.h"
@@ -6,14 +9,59 @@
 
 using namespace Qt::StringLiterals;
 
+// The others work on the same pieces.
+static QList<sche> withoutLaterSteps(QList<sche> orders) {
+    const QHash<QString, int> steps = stepsOfRoutes(orders);
+    QStringList routes;
+    for (const sche &order : orders) {
+        if (steps.contains(order.Id))
+            routes << keyBegins(order.Order() + u'-', u"OrderId"_s);
+    }
+    if (routes.isEmpty())
+        return orders;
+    routes.removeDuplicates();
+    const QList<sche> all = record::load<sche>({.table = u"Sche"_s, .where = routes.join(u" OR "_s)});
+    QHash<QString, int> first; // by the number that their orders share
+    for (const auto &[id, step] : stepsOfRoutes(all).asKeyValueRange()) {
+        const QString route = std::ranges::find(all, id, &sche::Id)->Order();
+        first[route] = std::min(first.value(route, step), step);
+    }
+    orders.removeIf([&](const sche &order) { return steps.value(order.Id) > first.value(order.Order()); });
+    return orders;
+}
+
+// Of orders without materials of their own: what their products take, as when they are made.
+static QList<tsio> inputsOfProducts(const QList<sche> &orders) {
+    QMultiHash<QString, const sche *> makers;
+    for (const sche &order : orders)
+        makers.insert(order.Id_Prod, &order);
+    QList<tsio> inputs;
+    if (makers.isEmpty())
+        return inputs;
+    for (const Prpr &relation :
+         record::load<Prpr>({.table = u"PrPr"_s,
+         .where = u"IO=1 AND Id_Prod1 IN ("_s + sqlTextList(makers.uniqueKeys()) + u')'})) {
+        for (const sche *order : makers.values(relation.Id_Prod1))
+            inputs << tsio{
+                .Id2 = order->Id, .Id_Prod = relation.Id_Prod2, .Target = relation.Qt * order->Target};
+    }
+    return inputs;
+}
+
 // Kept until the next refresh: the histogram asks for each order again when somebody chooses a product.
-void Gantt::readInputs(const QStringList &orders) {
-    for (const QString &order : orders)
-        m_inputs.insert(order, {});
+void Gantt::readInputs(const QList<sche> &orders) {
     if (orders.isEmpty())
         return;
-    const QList<tsio> inputs = record::load<tsio>(
-        {.table = u"TSIO"_s, .where = u"IO=1 AND Id2 IN ("_s + sqlTextList(orders) + u')'});
+    QStringList owners;
+    for (const sche &order : orders)
+        owners << order.Id;
+    QList<tsio> inputs =
+        record::load<tsio>({.table = u"TSIO"_s, .where = u"Id2 IN ("_s + sqlTextList(owners) + u')'});
+    QList<sche> others = orders;
+    others.removeIf(
+        [&](const sche &order) { return std::ranges::find(inputs, order.Id, &tsio::Id2) != inputs.end(); });
+    inputs.removeIf([](const tsio &material) { return material.IO != tsio::Input; });
+    inputs += inputsOfProducts(withoutLaterSteps(others));
     QStringList ids;
     for (const tsio &input : inputs)
         ids << input.Id_Prod;
@@ -34,8 +82,6 @@ void Gantt::readInputs(const QStringList &orders) {
 
 double Gantt::WorkingOrderQuantityTargetInput(const QString &order, const QString &product,
                                               QStringList &products) {
-    if (!m_inputs.contains(order))
-        readInputs({order});
     const QList<Input> inputs = m_inputs.value(order);
     for (const Input &input : inputs) {
         const auto place = std::ranges::lower_bound(products, input.product);
@@ -73,10 +119,11 @@ void Gantt::ShowNeed(ui::GanttChart *chart, const QString &product) {
     chart->endUpdate();
 }
 
-void Gantt::ShowNeedOf(ui::GanttChart *chart, int row, const QString &product) {
+void Gantt::ShowNeedOf(ui::GanttChart *chart, int row, const sche &order, const QString &product) {
     QStringList products;
-    m_inputs.remove(chart->rowData(row));
+    m_inputs.remove(order.Id);
+    readInputs({order});
     if (!product.isEmpty())
         chart->setBarValue(row, ui::GanttChart::BarLoad,
-                           WorkingOrderQuantityTargetInput(chart->rowData(row), product, products));
+                           WorkingOrderQuantityTargetInput(order.Id, product, products));
 }

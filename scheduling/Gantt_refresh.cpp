@@ -345,9 +345,12 @@ void Gantt::Refresh::showLoad() {
     if (!m_view.showsLoad)
         return;
     QStringList ids, products;
-    for (const sche::Row &row : m_rows)
+    QList<sche> orders;
+    for (const sche::Row &row : m_rows) {
         ids << row.order.Id;
-    m_gantt.readInputs(ids);
+        orders << row.order;
+    }
+    m_gantt.readInputs(orders);
     for (const QString &id : std::as_const(ids))
         m_gantt.WorkingOrderQuantityTargetInput(id, {}, products);
     const QString product = products.value(0).section(u'-', 0, 0);

@@ -97,7 +97,21 @@ void OrderList::fitColumns() {
 
 // --- Rows
 
-void OrderList::fill(const sche::GridRows &orders) {
+// Whoever looks for an order's number hears that there is one.
+static QString emptyText(const ScheSet::Filter &filter) {
+    sche::GridRows hidden;
+    if (!filter.search.isEmpty())
+        ScheSet::Load({.orderId = filter.search,
+                       .withDrafts = filter.withDrafts,
+                       .allLines = filter.allLines,
+                       .lines = filter.lines,
+                       .baseline = filter.baseline},
+                      sche::ColWBS, hidden);
+    return hidden.rows.isEmpty() ? VarnekLan::TranslateText(u"NoOrders"_s)
+                                 : VarnekLan::GetMessageText(u"OrderHidden"_s, filter.search);
+}
+
+void OrderList::fill(const sche::GridRows &orders, const ScheSet::Filter &filter) {
     m_rows = orders.sorted();
     QStringList texts;
     texts.reserve(m_rows.size());
@@ -107,7 +121,7 @@ void OrderList::fill(const sche::GridRows &orders) {
     {
         const ui::RedrawOff quiet(*grdSchedule);
         grdSchedule->clear();
-        grdSchedule->setEmptyText(VarnekLan::TranslateText(u"NoOrders"_s));
+        grdSchedule->setEmptyText(emptyText(m_rows.isEmpty() ? filter : ScheSet::Filter()));
         grdSchedule->addItems(texts); // all: planners have thousands
         fitColumns();
         grdSchedule->setLeftCol(firstColumn);

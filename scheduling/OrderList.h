@@ -8,7 +8,7 @@
 //     m_orders.fill(rowsOfScheSet);
 #pragma once
 #include "core/ui/Layout.h"
-#include "data/order/sche.h"
+#include "data/order/ScheSet.h"
 #include "platform/ui/DrawGrid.h"
 #include "platform/ui/ScrollBar.h"
 
@@ -33,8 +33,8 @@ public:
     void chooseColumns();
 
     // --- Rows. Each knows its record; nothing is read from the texts.
-    // As ScheSet::Load hands them out. The first visible column stays; nothing is marked.
-    void fill(const sche::GridRows &orders);
+    // As ScheSet::Load hands them out for the filter. The first visible column stays; nothing is marked.
+    void fill(const sche::GridRows &orders, const ScheSet::Filter &filter = {});
     const QList<sche::Row> &rows() const { return m_rows; }
     const sche::Row &at(int row) const; // an empty one outside
     const sche &order(int row) const { return at(row).order; }

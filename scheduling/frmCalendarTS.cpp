@@ -17,6 +17,7 @@
 #include "data/VarnekDev_messages.h"
 #include "data/machine/Devi.h"
 #include "data/machine/Mach.h"
+#include "data/machine/plannedCalendar.h"
 #include "data/people/Shif.h"
 #include "data/record/Tstu.h"
 #include "platform/regional.h"
@@ -52,9 +53,9 @@ void frmCalendarTS::plugIn() {
     screens().showShiftPlan = [](const ShowRequest &request, const QString &line) {
         the<frmCalendarTS>().ShowIt(request, line);
     };
-    VarnekDev::windows.showCalendarProgress = [](const QString &text) {
+    VarnekDev::windows.showCalendarProgress = [](int percent) {
         if (auto *window = dynamic_cast<frmCalendarTS *>(ui::findForm(u"frmCalendarTS"_s)))
-            window->lblAutoCalendarProgress->setCaption(text);
+            window->showProgress(percent);
     };
 }
 
@@ -115,8 +116,11 @@ void frmCalendarTS::connectControls() {
     command(cmdWeekNext, [this] { moveWeek(1); });
     command(cmdInsert, [this] { chooseState(); });
     command(cmdDelete, [this] { deleteSelected(); });
-    command(cmdAutoCalendarLaunch,
-            [] { VarnekCom::SendToCentral(VarnekUtiCommon::GetNowStamp(), u"[AC]"_s); });
+    command(cmdAutoCalendarLaunch, [] {
+        if (VarnekLan::ShowMessage(u"AskAutoCalendar"_s, QString::number(program().options.RealTimeDays)) ==
+            VarnekLan::Yes)
+            plannedCalendar::renew();
+    });
     connect(&tmrAutoCalendarProgressUpdate, &ui::Timer::ticked, this,
             [] { VarnekCom::SendDirectMessage(VarnekUtiCommon::GetNowStamp(), u"CENTRAL"_s, u"[AR]"_s); });
     connect(cmbLine, &ui::Widget::clicked, this, &frmCalendarTS::fillMachines);
@@ -150,10 +154,10 @@ void frmCalendarTS::ShowIt(const ShowRequest &request, const QString &line) {
     const QString from = request.from.isEmpty() ? VarnekUtiCommon::GetNowStamp() : request.from;
     txtDateFrom->setText(Regional::ToDateStd(from, true));
     chkPlan->setValue(ui::CheckTicked);
-    scrVert->setValue(1);
     tmrAutoCalendarProgressUpdate.setEnabled(true);
     openFrom(request.returnTo);
     refresh();
+    scrVert->setValue(m_shiftStart);
 }
 
 void frmCalendarTS::close() {
@@ -204,6 +208,7 @@ void frmCalendarTS::refresh(bool isSilent) {
         m_states = weekOfStates::read(QLatin1StringView(m_isPlan ? Tstu::Planned : Tstu::Recorded), machine(),
                                       line(), m_firstDay);
         const Shif::Period present = Shif::PresentPeriod(machine());
+        m_shiftStart = present.start.time().hour();
         const int hours = int(present.start.secsTo(present.end) / 3600);
         m_shiftHours = present.shift.isEmpty() || hours <= 0 ? hoursOfDay : std::min(hours, hoursOfDay);
         scrVert->setMax(std::max(0, hoursOfDay - 1 - m_shiftHours));
@@ -240,6 +245,17 @@ void frmCalendarTS::draw() {
                                            VarnekLan::TranslateText(u"lblTo"_s).toLower(), to));
     calCalendar->setNowSafe(Regional::SafeNow());
     selectState(nullptr);
+}
+
+// What the station plans is read as soon as it is there, and once: reading ends a selection.
+void frmCalendarTS::showProgress(int percent) {
+    lblAutoCalendarProgress->setCaption(
+        u"%1: %2%"_s.arg(VarnekLan::TranslateText(u"AutoCalendarProgress"_s), QString::number(percent)));
+    constexpr int done = 100;
+    if (percent == 0) // the station is asked again when it has heard of it
+        tmrAutoCalendarProgressUpdate.setEnabled(tmrAutoCalendarProgressUpdate.enabled());
+    if (std::exchange(m_progress, percent) < done && percent == done && visible() && m_isPlan)
+        refresh();
 }
 
 void frmCalendarTS::moveWeek(int weeks) {

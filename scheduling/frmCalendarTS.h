@@ -31,6 +31,7 @@ private:
     // --- The week
     bool checkDate(bool isSilent);
     void refresh(bool isSilent = true);
+    void showProgress(int percent);
     void moveWeek(int weeks);
     void draw();
     void turnWheel(int rotation);
@@ -79,7 +80,9 @@ private:
     QDate m_firstDay;
     QList<weekOfStates::State> m_states;
     bool m_isPlan = true; // what the calendar shows
+    int m_shiftStart = 0; // hour
     int m_shiftHours = 24;
+    int m_progress = 100; // of the station's plan
     int m_selected = -1; // state
     Period m_selectedPeriod;
 };

@@ -1,12 +1,11 @@
 // Entering and deleting planned states.
 #include "app/frmSelect.h"
-#include "comm/VarnekCom.h"
 #include "core/common/Regional.h"
-#include "core/db/keyRange.h"
 #include "core/db/runInTransaction.h"
 #include "core/lang/VarnekLan.h"
 #include "core/system/ProgramState.h"
 #include "data/machine/Mach.h"
+#include "data/machine/plannedCalendar.h"
 #include "data/order/calendarChange.h"
 #include "data/people/Pers.h"
 #include "data/people/rights.h"
@@ -47,21 +46,6 @@ void tellOnce(QSet<QString> &told, const QString &key, const QStringList &texts 
     if (!told.contains(message))
         VarnekLan::ShowMessage(key, texts.value(0), texts.value(1));
     told << message;
-}
-
-// The time becomes what the station plans for it, where it plans the machine.
-void planAgain(const QStringList &machines) {
-    QStringList byStation;
-    for (const QString &machine : machines) {
-        if (EdbRows({.table = planned,
-                     .fields = u"Id"_s,
-                     .where = machineRange(machine) + u" AND Id_Author='CENTRAL' AND EndTime>"_s +
-                              sqlText(VarnekUtiCommon::GetNowStamp()),
-                     .limit = 1}))
-            byStation << machine;
-    }
-    if (!byStation.isEmpty())
-        VarnekCom::SendToCentral(VarnekUtiCommon::GetNowStamp(), u"[AC]||"_s + byStation.join(u','));
 }
 
 } // namespace
@@ -146,7 +130,11 @@ bool frmCalendarTS::plan(const QString &machine, const QString &timeUsage, const
         return !overlaps;
     };
     const bool isStored = runInTransaction(
-        [&] { return modScheOperations::changeCalendar(machine, insert, &reason); }, &reason);
+        [&] {
+            return modScheOperations::changeCalendar(machine, insert, &reason) &&
+                   plannedCalendar::renew(&reason, {machine}); // all other time would count as closed
+        },
+        &reason);
     if (overlaps) // with what another person has planned
         tellOnce(told, u"NotOwnerIns"_s);
     else if (!isStored)
@@ -193,7 +181,7 @@ void frmCalendarTS::deleteSelected() {
     const bool isDeleted = runInTransaction(
         [&] {
             byPersons.clear();
-            return std::all_of(ids.begin(), ids.end(), [&](const QString &id) {
+            const auto remove = [&](const QString &id) {
                 Tstu state;
                 if (!state.GetRecord(id, planned))
                     return true;
@@ -201,12 +189,12 @@ void frmCalendarTS::deleteSelected() {
                     byPersons << state.Id_Process();
                 return modScheOperations::changeCalendar(
                     state.Id_Process(), [&] { return state.Delete(planned, &reason); }, &reason);
-            });
+            };
+            return std::ranges::all_of(ids, remove) &&
+                   (byPersons.isEmpty() || plannedCalendar::renew(&reason, byPersons));
         },
         &reason);
-    if (isDeleted)
-        planAgain(byPersons);
-    else
+    if (!isDeleted)
         tellNotStored(reason);
     refresh();
 }

@@ -160,6 +160,7 @@ private:
     class Searching;
     void PlanAutomatically();
     void ArrangeByLinks(const QStringList &orders);
+    QList<int> rowsToPlan() const; // chosen drafts that this person may change
     QList<AutoPlanner::Task> tasksToPlan(bool keepMachines) const;
     void findPredecessors(QList<AutoPlanner::Task> &tasks) const;
     QList<sche> ordersNow(const QString &condition) const;

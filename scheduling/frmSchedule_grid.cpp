@@ -38,7 +38,7 @@ void frmSchedule::ViewRefresh() {
             return ShowView(m_view);
         }
         m_baseline = baseline;
-        m_orders.fill(withWaiting(orders));
+        m_orders.fill(withWaiting(orders), filter);
         m_isOutdated = false;
         QStringList issues;
         Gantt::GanttColumnsInitialize(g2aGantt1, mayPlan(), m_unitScale);

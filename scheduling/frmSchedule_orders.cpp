@@ -63,7 +63,7 @@ void frmSchedule::insertRow(const PlannedOrder &planned, int replaced) {
     showRow(place, order);
     if (m_isImporting) // many follow
         return;
-    m_driver.ShowNeedOf(g2aGantt1, task, g2aGantt2->text().section(u'-', 0, 0));
+    m_driver.ShowNeedOf(g2aGantt1, task, order, g2aGantt2->text().section(u'-', 0, 0));
     m_orders.fitColumns();
     selectOrder(place);
 }

@@ -56,27 +56,6 @@ qint64 secondsOn(const QString &machine, const sche &order) {
                                                        .useOEE = order.EstiMethod != 0});
 }
 
-// Only of orders that a route has made, with their parts: the numbers of others may end alike.
-QHash<QString, int> stepsOfRoutes(const QList<sche> &orders) {
-    QHash<QString, QString> numbers;
-    for (const sche &order : orders)
-        numbers.insert(order.Id, order.OrderId);
-    QSet<QString> made;
-    for (const Rost &step : record::load<Rost>(
-             {.table = u"Rost"_s, .where = u"Id2 IN (%1)"_s.arg(sqlTextList(numbers.keys()))})) {
-        if (const QString number = numbers.value(step.Id2);
-            number.endsWith(u'-' + QString::number(step.Step)))
-            made.insert(number);
-    }
-    requireAnswer();
-    QHash<QString, int> steps;
-    for (const sche &order : orders) {
-        if (made.contains(order.OrderId))
-            steps.insert(order.Id, order.Operation().toInt());
-    }
-    return steps;
-}
-
 // When the machines are closed, and what they make else, drafts too.
 QHash<QString, AutoPlanner::MachineTimes> busyTimes(const QStringList &machines, const QList<sche> &others) {
     auto times = AutoPlanner::timesFrom(Tstu::MachGetNotProductiveIntervals(machines));
@@ -105,12 +84,17 @@ void moveToMachine(sche &order, const QString &machine, const QString &start) {
 
 } // namespace
 
+QList<int> frmSchedule::rowsToPlan() const {
+    QList<int> rows = m_orders.markedRows();
+    rows.removeIf(
+        [this](int row) { return m_orders.order(row).Status != Scst::Draft || IsRowLockedForUser(row); });
+    return rows;
+}
+
 QList<AutoPlanner::Task> frmSchedule::tasksToPlan(bool keepMachines) const {
     QList<AutoPlanner::Task> tasks;
-    for (const int row : m_orders.markedRows()) {
+    for (const int row : rowsToPlan()) {
         const sche &order = m_orders.order(row);
-        if (order.Status != Scst::Draft || IsRowLockedForUser(row))
-            continue;
         AutoPlanner::Task task{.order = order.Id, .machine = order.Id_Mach(), .due = secondOf(order.DueDate)};
         const QString otherRoute = m_pending.belongingsOf(order.Id).route;
         QStringList machines =
@@ -230,6 +214,11 @@ void frmSchedule::PlanAutomatically() {
     }
     if (!modMain::UserHasLineRole(Pers::SchedulesAreas, m_orders.order(rows.first()).Id_Line)) {
         VarnekLan::ShowMessage(u"NeedRole"_s);
+        return;
+    }
+    if (rowsToPlan().isEmpty()) {
+        ArrangeByLinks(m_orders.markedOrders());
+        VarnekLan::ShowMessage(u"NoPreScheduledWorkingOrdersFound"_s);
         return;
     }
     const int mayChange = VarnekLan::ShowMessage(u"CanWorkOrdersChangeOfProcess"_s);

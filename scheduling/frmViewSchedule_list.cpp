@@ -64,7 +64,7 @@ void frmViewSchedule::ViewRefresh() {
         if (ScheSet::Load(chosen, m_orders.sortColumn(), orders)) {
             step = 140;
             m_listed = chosen;
-            m_orders.fill(orders);
+            m_orders.fill(orders, chosen);
             m_isChartOld = true;
             step = 380;
             fillChart();

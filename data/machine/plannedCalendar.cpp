@@ -1,7 +1,6 @@
 #include "data/machine/plannedCalendar.h"
 #include "comm/VarnekCom.h"
 #include "core/common/VarnekUtiCommon.h"
-#include "core/lang/VarnekLan.h"
 #include "data/VarnekDev_messages.h"
 
 using namespace Qt::StringLiterals;
@@ -12,8 +11,7 @@ bool plannedCalendar::renew(QString *error, const QStringList &machines) {
         return false;
     VarnekCom::AfterTransaction([] {
         if (VarnekDev::windows.showCalendarProgress)
-            VarnekDev::windows.showCalendarProgress(VarnekLan::GetMessageText(u"AutoCalendarProgress"_s) +
-                                                    u": 0%"_s);
+            VarnekDev::windows.showCalendarProgress(0);
     });
     return true;
 }

@@ -1,8 +1,10 @@
 #include "data/order/RouteStep.h"
 
 #include "core/common/modCommon.h"
+#include "core/db/requireAnswer.h"
 #include "core/lang/VarnekLan.h"
 #include "core/system/ProgramState.h"
+#include "data/order/sche.h"
 #include "data/recordChanges.h"
 
 using namespace Qt::StringLiterals;
@@ -55,3 +57,23 @@ QString RouteStep<owner>::checkText() const {
 
 template struct RouteStep<RouteOf::Product>;
 template struct RouteStep<RouteOf::WorkOrder>;
+
+QHash<QString, int> stepsOfRoutes(const QList<sche> &orders) {
+    QHash<QString, QString> numbers;
+    for (const sche &order : orders)
+        numbers.insert(order.Id, order.OrderId);
+    QSet<QString> made;
+    for (const Rost &step : record::load<Rost>(
+             {.table = u"Rost"_s, .where = u"Id2 IN (%1)"_s.arg(sqlTextList(numbers.keys()))})) {
+        if (const QString number = numbers.value(step.Id2);
+            number.endsWith(u'-' + QString::number(step.Step)))
+            made.insert(number);
+    }
+    requireAnswer();
+    QHash<QString, int> steps;
+    for (const sche &order : orders) {
+        if (made.contains(order.OrderId))
+            steps.insert(order.Id, order.Operation().toInt());
+    }
+    return steps;
+}

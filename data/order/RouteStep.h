@@ -2,6 +2,8 @@
 #pragma once
 #include "core/db/Record.h"
 
+#include <QHash>
+
 enum class RouteOf { Product, WorkOrder };
 
 template <RouteOf owner>
@@ -56,3 +58,7 @@ using Rost = RouteStep<RouteOf::WorkOrder>;
 
 extern template struct RouteStep<RouteOf::Product>;
 extern template struct RouteStep<RouteOf::WorkOrder>;
+
+// Of the orders that a route has made, by id. The numbers of others may end alike.
+struct sche;
+QHash<QString, int> stepsOfRoutes(const QList<sche> &orders);

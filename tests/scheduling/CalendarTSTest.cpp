@@ -1,5 +1,6 @@
 // The calendar of planned states: what it shows of a week, and what people enter and delete there.
 #include "app/screens.h"
+#include "data/VarnekDev_messages.h"
 #include "scheduling/frmCalendarTS.h"
 #include "tests/production/ProductionTest.h"
 #include "tests/support/WaitingMessages.h"
@@ -150,7 +151,30 @@ TEST_F(CalendarTSTest, PlansWithinTheAutomaticCalendar) {
         }
     }
     press(u"cmdDelete"_s);
-    EXPECT_EQ(messagesToCentral().filter(u"[AC]"_s), QStringList(u"[AC]||"_s + machine));
+    const QString renewal = u"[AC]||"_s + machine;
+    EXPECT_EQ(messagesToCentral().filter(u"[AC]"_s), QStringList({renewal, renewal}));
+}
+
+// Without it the calendar was empty until somebody searched.
+TEST_F(CalendarTSTest, ShowsWhatTheStationPlansFromThePresentShiftOn) {
+    database().run(u"DELETE FROM z9shif; INSERT INTO z9shif (Id,TimeStart,TimeEnd) VALUES "
+                   "('DAY','07:00','15:00'),('LATE','15:00','23:00')"_s);
+    open(machine);
+    EXPECT_EQ(hand::control<ui::ScrollBar>(the<frmCalendarTS>(), u"scrVert"_s).value(), 7);
+    answers = {VarnekLan::No, VarnekLan::Yes};
+    press(u"cmdAutoCalendarLaunch"_s);
+    EXPECT_TRUE(messagesToCentral().filter(u"[AC]"_s).isEmpty()) << "it is for all machines";
+    press(u"cmdAutoCalendarLaunch"_s);
+    EXPECT_EQ(messagesToCentral().filter(u"[AC]"_s).size(), 1);
+    int hour = 7;
+    const auto shownAt = [&](int percent) {
+        plan(machine, u"202703030%1"_s.arg(hour++) + u"0000"_s, u"20270303120000"_s);
+        VarnekDev::windows.showCalendarProgress(percent);
+        return shown().size();
+    };
+    EXPECT_EQ(shownAt(40), 0);
+    EXPECT_EQ(shownAt(100), 2);
+    EXPECT_EQ(shownAt(100), 2) << "reading ends a selection";
 }
 
 TEST_F(CalendarTSTest, PlansAStateWithItsComment) {

@@ -27,6 +27,9 @@ struct Row {
     QString linkTypes;
     int status = 1;
     QDateTime ended = {};
+    QString number = {};
+    QString product = {};
+    double target = 2;
 
     operator sche::Row() const {
         const auto stamp = [](const QDateTime &when) {
@@ -38,14 +41,15 @@ struct Row {
         row.order.Id = id;
         row.order.Id_Line = line;
         row.order.MachDate = machine + stamp(planned);
-        row.order.OrderId = u"Order "_s + id;
+        row.order.OrderId = number.isEmpty() ? u"Order "_s + id : number;
+        row.order.Id_Prod = product;
         row.order.EstiDateTime = stamp(estimated);
         row.order.DueDate = stamp(due);
         row.order.Ended = stamp(ended);
         row.order.Esti = 12 * 3600;
         row.order.Comment = u"Comment "_s + id;
         row.order.Qt = 1;
-        row.order.Target = 2;
+        row.order.Target = target;
         row.order.Status = quint8(status);
         return row;
     }
@@ -201,6 +205,32 @@ TEST_F(GanttTest, CountsOneMaterialForAllOrders) {
     EXPECT_THAT(products, ElementsAre(u"PB-Box"_s));
 }
 
+// The first step is made on two machines, and only one has got materials of its own. A later one works on the
+// same pieces.
+TEST_F(GanttTest, OrdersWithoutMaterialsNeedWhatTheirProductTakes) {
+    database().run(
+        u"INSERT INTO z9prod (Id) VALUES ('P1'),('PA');"
+        "INSERT INTO z9prpr (Id_Prod1,IO,Id_Prod2,Qt) VALUES ('P1',1,'PA',0.5),('P1',2,'PB',1);"
+        "INSERT INTO z9tsio (Id,Id2,IO,Id_Prod,Target) VALUES ('a','1',1,'PA',7),('b','5',2,'PB',2);"
+        "INSERT INTO z9rost (Id,Id2,Step) VALUES ('1','1',10),('2','1',10),('3','1',20),('4','2',10),"
+        "('5','3',20);"
+        "INSERT INTO z9sche (Id,OrderId) VALUES ('1','WO-10'),('2','WO-10'),('3','WO-20')"_s);
+    QList<Row> rows;
+    for (const char *number : {"WO-10", "WO-10", "WO-20", "IMPORTED-20", "OWN"})
+        rows << Row{.id = QString::number(rows.size() + 1),
+                    .number = QString::fromLatin1(number),
+                    .product = u"P1"_s,
+                    .target = 100};
+    refresh(rows, {.showsLoad = true});
+    QList<double> needs;
+    for (const Row &row : std::as_const(rows))
+        needs << chart.barValue(chart.findRow(row.id), GanttChart::BarLoad).toDouble();
+    EXPECT_EQ(needs, QList<double>({7, 50, 0, 50, 0}));
+    rows[3].target = 0.0004;
+    driver.ShowNeedOf(&chart, chart.findRow(u"4"_s), sche::Row(rows[3]).order, u"PA"_s);
+    EXPECT_EQ(chart.barValue(chart.findRow(u"4"_s), GanttChart::BarLoad), 0.0002);
+}
+
 TEST_F(GanttTest, EndsAtTheNextOrderWhenSomebodyCancels) {
     QObject::connect(&results, &ui::ComboBox::clicked, [] { ADD_FAILURE() << "nobody has chosen"; });
     QTimer::singleShot(0, &form, [this] {
@@ -279,6 +309,12 @@ TEST_F(GanttTest, NamesTheMachinesForTheAutomaticPlanning) {
     EXPECT_EQ(processes(u"P1"_s, u"4711"_s, true), u"{'Routes':[{'Route':[{'Step':'','Process':'M1'}]}]}"_s);
     EXPECT_EQ(processes(u"P1"_s, u"47-20"_s, true), u"{'Routes':[{'Route':[]}]}"_s);
     EXPECT_EQ(processes(u"P2"_s, u"4711"_s), QString());
+    database().run(u"INSERT INTO z9rost (Id,Id2,Step,Id_Mach) VALUES ('2','order',30,'M9')"_s);
+    const auto ofStep = [](const QString &machine) {
+        return Gantt::PossibleMachines(u"order"_s, u"P1"_s, u"47-30"_s, false, machine, u"A"_s);
+    };
+    EXPECT_THAT(ofStep(u"M9"_s), ElementsAre(u"M9"_s)) << "without a standard it has the times of the route";
+    EXPECT_THAT(ofStep(u"M1"_s), ElementsAre(u"M3"_s));
     const auto near = [](const QString &line) {
         return Gantt::PossibleMachines(u"order"_s, u"P1"_s, u"4711"_s, false, u"M1"_s, line);
     };

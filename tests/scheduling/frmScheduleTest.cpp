@@ -570,6 +570,18 @@ TEST_F(PlanTest, PutsOrdersBehindThoseThatTheyWaitForBeforeItPlans) {
     EXPECT_EQ(column(sche::ColMachDate), u"M120240506080000 M120240506081640 M1020240503090000"_s);
 }
 
+TEST_F(PlanTest, SaysAtOnceWhenNothingWaitsToBePlanned) {
+    database().run(u"INSERT INTO z9scsc (Id_Sche,Id_Pred,Type) VALUES ('O2','O1',1);"
+                   "UPDATE z9sche SET Status=1,EstiDateTime='20240503100000' WHERE Id='O1'"_s);
+    form.ShowIt({.line = u"L1"_s});
+    search();
+    select(0);
+    messages.texts.clear();
+    press(u"cmdReschedule"_s);
+    EXPECT_EQ(messages.texts, QStringList(VarnekLan::GetMessageText(u"NoPreScheduledWorkingOrdersFound"_s)));
+    EXPECT_EQ(column(sche::ColMachDate), u"M120240502080000 M120240503100000"_s) << "what is linked follows";
+}
+
 // Also where the list doesn't show the former step. Numbers that only end alike have nothing to do with each
 // other.
 TEST_F(PlanTest, PlansTheStepsOfARouteOneAfterTheOther) {

@@ -148,6 +148,20 @@ TEST_F(ViewScheduleTest, OpensForAnAreaWithItsOrders) {
     EXPECT_EQ(orders(), u"A"_s);
 }
 
+TEST_F(ViewScheduleTest, SaysThatOtherFiltersHideAnOrder) {
+    addOrder(u"A"_s, u"IM03"_s, {1});
+    open(u"IM04"_s);
+    const auto searchFor = [&](const QString &text) {
+        control<ui::TextBox>(u"txtFilter"_s).setText(text);
+        press(u"cmdSearch"_s);
+        EXPECT_EQ(orders(), QString());
+        return list().emptyText();
+    };
+    EXPECT_EQ(searchFor(u"na-10"_s), VarnekLan::GetMessageText(u"OrderHidden"_s, u"na-10"_s));
+    EXPECT_EQ(searchFor(u"NA-1"_s), VarnekLan::TranslateText(u"NoOrders"_s)) << "no whole number";
+    EXPECT_EQ(searchFor({}), VarnekLan::TranslateText(u"NoOrders"_s));
+}
+
 TEST_F(ViewScheduleTest, OpensOnTheOrderOfALink) {
     addOrder(u"A"_s, u"IM03"_s, {Scst::Working, Scst::Ended}, u"DueDate='',MachDate='IM0320260102030405'"_s);
     addOrder(u"B"_s, u"IM03"_s, {Scst::Scheduled});

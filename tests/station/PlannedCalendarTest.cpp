@@ -1,5 +1,6 @@
 #include "station/PlannedCalendar.h"
 #include "core/common/VarnekUtiCommon.h"
+#include "data/order/calendarChange.h"
 #include "platform/clock.h"
 #include "station/Settings.h"
 #include "tests/support/ScratchDatabase.h"
@@ -63,7 +64,15 @@ TEST_F(PlannedCalendarTest, OrdersEndWhenTheirWorkIsDone) {
             u"SELECT EstiDateTime FROM z9sche ORDER BY Id;SELECT MachDate FROM z9tspf WHERE "
             "`InOut`=0"_s);
     };
-    ends(); // the first calendar
+    // The first calendar comes with somebody's overtime on Saturday, beside which all other time was closed.
+    const auto planOvertime = [] {
+        database().run(u"INSERT INTO z9tstf (Id,MachDate,Id_TU,EndTime,Secs,Id_Author) VALUES "
+                       "('S','M120240525060000','PRO','20240525140000',28800,'ANA')"_s);
+        return true;
+    };
+    database().run(u"UPDATE z9sche SET EstiDateTime='20240521140000' WHERE Id='A'"_s);
+    EXPECT_TRUE(modScheOperations::changeCalendar(u"M1"_s, planOvertime));
+    EXPECT_EQ(ends().section(u'\n', 0, 0), u"20240521140000"_s);
     database().run(u"UPDATE z9sche SET EstiDateTime='20240522100000' WHERE Id='A';"
                    "UPDATE z9tspf SET MachDate='M120240522100000' WHERE Id='2'"_s);
     EXPECT_EQ(ends(), u"20240522100000\n20240520090000\n20240522100000\nM120240522100000\n"_s);
