@@ -251,7 +251,11 @@ bool frmTimeSheet::insert(const Insertion &options, bool &hasLaunched) {
         if (isTyped)
             change.end = endOfTime(txtEndTime->text(), change.start);
         change.followsLatest = !isTyped;
-        if ((isTyped && !mayInsertTyped(change)) || !mayBecomeProduction(change.start, u"NotOwnerIns"_s) ||
+        Tstu present; // goes on where an order begins
+        const bool changes = isTyped || !present.GetStatusByTime(StrId_Process, change.start) ||
+                             present.Id_TU != change.timeUsage;
+        if ((isTyped && !mayInsertTyped(change)) ||
+            (changes && !mayBecomeProduction(change.start, u"NotOwnerIns"_s)) ||
             !complete(change, options.comment, isLatest(change.start)))
             return false;
         const ui::WaitCursor wait(this);

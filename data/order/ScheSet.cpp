@@ -67,7 +67,8 @@ QString conditionOf(const ScheSet::Filter &filter) {
     if (const QString lines = lineCondition(filter); !lines.isEmpty())
         all << lines;
     if (!filter.orderId.isEmpty())
-        all << u"OrderId="_s + sqlText(filter.orderId);
+        all << u"(OrderId=%1 OR %2)"_s.arg(sqlText(filter.orderId),
+                                           keyBegins(filter.orderId + u'-', u"OrderId"_s));
     return all.join(u" AND "_s);
 }
 

@@ -10,7 +10,7 @@ constexpr int AnyStatus = 8;
 struct Filter {
     QString machine; // empty: all that the person may see, and orders without a machine
     QString line;    // with the areas in it
-    QString orderId;
+    QString orderId; // with its operation or without
     QString from; // planned start; what is in work counts as present too
     QString to;
     bool activeOnly = false; // scheduled, working or paused

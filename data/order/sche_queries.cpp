@@ -52,10 +52,6 @@ bool takeCycles(const std::optional<sche> &order, float &cycleTime, float &cycle
     return isKnown;
 }
 
-QString afterSeconds(const QString &stamp, int seconds) {
-    return VarnekUtiCommon::DateToStamp(VarnekUtiCommon::StampToDate(stamp).addSecs(seconds));
-}
-
 QString startOf(const QString &interval) {
     return interval.section(u'|', 1, 1);
 }
@@ -155,11 +151,9 @@ QString sche::TakenSince() const {
 QString sche::LoadAvailableDate(const QString &machine) {
     QString free = VarnekUtiCommon::GetNowStamp();
     for (const sche &order : record::load<sche>({.table = u"Sche"_s,
-                             .fields = u"Status,MachDate,Started,Esti,DueDate"_s,
-                             .where = machineRange(machine) + u" AND Status>=1 AND Status<=3"_s})) {
-        const QString start = order.Status == Scst::Scheduled ? order.PlannedDate() : order.Started;
-        free = std::max(free, order.Esti != 0 ? afterSeconds(start, order.Esti) : order.DueDate);
-    }
+                             .fields = u"EstiDateTime,DueDate"_s,
+                             .where = machineRange(machine) + u" AND Status>=1 AND Status<=3"_s}))
+        free = std::max(free, order.TakenUntil());
     return free;
 }
 

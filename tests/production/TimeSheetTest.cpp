@@ -455,6 +455,22 @@ TEST_F(TimeSheetTest, OtherWindowsLetAStateBegin) {
     EXPECT_TRUE(periods().endsWith(u"1130 SET 1400, 1400 PRO 1401, 1401 SET -"_s)) << periods().toStdString();
 }
 
+// The ERP system hears of the machine's state with the order.
+TEST_F(TimeSheetTest, WhoStartsAnOrderMayLetProductionGoOn) {
+    logOn(u"MRUIZ"_s, qint64(1) << Pers::SchedulesAreas); // may not enter production by hand
+    sheet.ShowIt({.machine = u"IM03"_s, .show = false});
+    bool launched = false;
+    const auto enterAt = [&](const QString &time, const QString &state) {
+        sheet.StrDateTimeToInsert = stamp(time);
+        return sheet.SelectTUAndProceed(state, frmTimeSheet::InsertPeriod, {.skipCheckIn = true}, launched);
+    };
+    EXPECT_TRUE(enterAt(u"1130"_s, u"PRO"_s)) << told.join(u'|').toStdString();
+    EXPECT_TRUE(enterAt(u"1140"_s, u"SET"_s));
+    EXPECT_FALSE(enterAt(u"1150"_s, u"PRO"_s));
+    EXPECT_EQ(told.size(), 1);
+    EXPECT_TRUE(periods().endsWith(u"1130 PRO 1140, 1140 SET -"_s)) << periods().toStdString();
+}
+
 // Another terminal has ended the state before the start that somebody types for it.
 TEST_F(TimeSheetTest, NoPeriodEndsBeforeItBegins) {
     ASSERT_TRUE(sheet.ShowIt({.machine = u"IM03"_s}));

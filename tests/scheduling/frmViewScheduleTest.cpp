@@ -158,6 +158,7 @@ TEST_F(ViewScheduleTest, SaysThatOtherFiltersHideAnOrder) {
         return list().emptyText();
     };
     EXPECT_EQ(searchFor(u"na-10"_s), VarnekLan::GetMessageText(u"OrderHidden"_s, u"na-10"_s));
+    EXPECT_EQ(searchFor(u"NA"_s), VarnekLan::GetMessageText(u"OrderHidden"_s, u"NA"_s));
     EXPECT_EQ(searchFor(u"NA-1"_s), VarnekLan::TranslateText(u"NoOrders"_s)) << "no whole number";
     EXPECT_EQ(searchFor({}), VarnekLan::TranslateText(u"NoOrders"_s));
 }

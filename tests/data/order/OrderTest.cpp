@@ -111,17 +111,17 @@ TEST_F(OrderTest, TellsWhenMachinesAreFree) {
     EXPECT_GE(sche::LoadAvailableDate(u"M1"_s), now);
     database().run(
         u"INSERT INTO z9sche (Id,MachDate,OrderId,Status,Started,Esti,DueDate,EstiDateTime) VALUES "_s
-        "('O1','M120990105080000','A-10',1,'',5400,'20980101000000','20990105093000'),"
+        "('O1','M120990105080000','A-10',1,'',5400,'20980101000000','20990105113000'),"
         "('O2','M120990104080000','A-20',3,'20990105080000',0,'20990105090000',''),"
         "('O3','M120990101080000','A-30',1,'',0,'',''),"
         "('O4','M1020991231080000','A-40',2,'20991231080000',5400,'','')"_s);
-    EXPECT_EQ(sche::LoadAvailableDate(u"M1"_s), u"20990105093000"_s);
+    EXPECT_EQ(sche::LoadAvailableDate(u"M1"_s), u"20990105113000"_s) << "the machine is closed meanwhile";
 
     QStringList intervals{u"M1:X|20990104090000|20990104100000"_s};
     sche::GetPendingOders({u"M10"_s, u"M1"_s}, intervals);
     EXPECT_EQ(intervals,
               QStringList({u"M1:A-20|20990104080000|20990105090000\tX|20990104090000|20990104100000\t"_s
-                           "A-10|20990105080000|20990105093000"_s,
+                           "A-10|20990105080000|20990105113000"_s,
                            u"M10:"_s}));
 }
 
