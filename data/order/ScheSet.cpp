@@ -184,12 +184,7 @@ private:
 } // namespace
 
 QString ScheSet::Properties() {
-    return u"link,area,area_desc,process,process_desc,order,quantity,target,planned_datetime,due_datetime,"
-           "setup,cycle_time,cycle_quantity,teardown_time,estimated_time,estimated_datetime,result,result_"
-           "desc,"
-           "comment,started,ended,reference,time_usage,url,wbs,author,created,modifier,modified,"
-           "duedate_calculated,recurring,estimethod,id,links,link_type,machdate,update_quantity,percentage,"
-           "disable_notifications,planning,error_number,error_datetime,status"_s.replace(u',', u'\t');
+    return sche::GridNames();
 }
 
 bool ScheSet::Load(const Filter &filter, int sortColumn, sche::GridRows &list) {

@@ -291,6 +291,7 @@ struct sche {
         ColMark,
         ColumnCount
     };
+    static QString GridNames();                // for programs, joined by tabs; all but the last one
     static QString GridColumns(bool showLine); // widths and alignments
     // What a row shows beside the record.
     struct RowTexts {

@@ -7,61 +7,134 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <limits>
 #include <numeric>
+#include <variant>
 
 using namespace Qt::StringLiterals;
 
 namespace {
 
 using VarnekUtiCommon::FieldToText;
+using Texts = sche::RowTexts;
 
-QString number(int value) {
-    return QString::number(value);
-}
+using Value = std::variant<QString, double, float>;
 
-// --- Order of the rows
-
-constexpr std::pair<int, QString sche::*> textColumns[] = {
-    {sche::ColLink, &sche::Link},         {sche::ColLine, &sche::Id_Line},
-    {sche::ColOrderId, &sche::OrderId},   {sche::ColDueDate, &sche::DueDate},
-    {sche::ColProd, &sche::Id_Prod},      {sche::ColEstiDateTime, &sche::EstiDateTime},
-    {sche::ColComment, &sche::Comment},   {sche::ColStarted, &sche::Started},
-    {sche::ColEnded, &sche::Ended},       {sche::ColRef, &sche::Ref},
-    {sche::ColTimeUsage, &sche::Id_TU},   {sche::ColUrl, &sche::Url},
-    {sche::ColWBS, &sche::WBS},           {sche::ColAuthor, &sche::Id_Author},
-    {sche::ColCreated, &sche::Created},   {sche::ColMod, &sche::Id_Mod},
-    {sche::ColModified, &sche::Modified}, {sche::ColFlagDateTime, &sche::iDateTime},
+enum Form {
+    Plain,
+    Moment,   // stamp
+    Pieces,   // in percent where the product is counted so
+    Duration, // seconds
+    Fault,
+    Unsorted, // plain; it tells nothing about the order of rows
 };
 
-std::optional<double> numberIn(const sche &order, int column) {
-    switch (column) {
-    case sche::ColQt:
-        return order.Qt;
-    case sche::ColTarget:
-        return order.Target;
-    case sche::ColSetup:
-        return order.SetupTime;
-    case sche::ColCycleT:
-        return order.CycleT;
-    case sche::ColCycleQ:
-        return order.CycleQ;
-    case sche::ColTeardown:
-        return order.TeardownTime;
-    case sche::ColEsti:
-        return order.Esti;
-    case sche::ColFlag:
-        return order.iFlag == 0 ? std::nullopt : std::optional<double>(order.iFlag);
-    default:
-        return std::nullopt;
-    }
+// What is shown of an order in one column; its size, or the text, orders the rows.
+struct ListColumn {
+    sche::GridColumn column;
+    const char *name;   // for programs
+    const char *format; // width and alignment
+    Value (*value)(const sche &order, const Texts &texts);
+    Form form = Plain;
+};
+
+// A part of the order, or a text beside it.
+template <auto part>
+Value of(const sche &order, const Texts &texts) {
+    const auto value = [&] {
+        if constexpr (std::is_invocable_v<decltype(part), const sche &>)
+            return std::invoke(part, order);
+        else
+            return std::invoke(part, texts);
+    }();
+    if constexpr (std::is_integral_v<decltype(value)>)
+        return double(value);
+    else
+        return value;
+}
+
+Value linkMark(const sche &order, const Texts &) {
+    return order.Link.isEmpty() ? QString() : u'*' + order.Link;
+}
+Value numberWithOperation(const sche &order, const Texts &texts) {
+    return texts.operation.isEmpty() ? order.OrderId : order.Order() + u'-' + texts.operation;
+}
+Value listMark(const sche &, const Texts &) {
+    return u"0"_s;
+}
+Value progress(const sche &order, const Texts &) {
+    return modCommon::SafeDivide(order.Qt, order.Target);
+}
+Value faultMoment(const sche &order, const Texts &) {
+    return order.iFlag == 0 ? QString() : order.iDateTime;
+}
+
+// Exported files and what people have chosen depend on their sequence.
+constexpr ListColumn listColumns[] = {
+    {sche::ColLink, "link", "1AL", linkMark},
+    {sche::ColLine, "area", "4AL", of<&sche::Id_Line>},
+    {sche::ColLineDesc, "area_desc", "9AL", of<&Texts::lineDescription>},
+    {sche::ColMach, "process", "4AL", of<&sche::Id_Mach>},
+    {sche::ColMachDesc, "process_desc", "9AL", of<&Texts::machineDescription>},
+    {sche::ColOrderId, "order", "10AL", numberWithOperation},
+    {sche::ColQt, "quantity", "7NR", of<&sche::Qt>, Pieces},
+    {sche::ColTarget, "target", "7NR", of<&sche::Target>, Pieces},
+    {sche::ColPlanned, "planned_datetime", "9AL", of<&sche::PlannedDate>, Moment},
+    {sche::ColDueDate, "due_datetime", "9AL", of<&sche::DueDate>, Moment},
+    {sche::ColSetup, "setup", "4NR", of<&sche::SetupTime>, Duration},
+    {sche::ColCycleT, "cycle_time", "4NR", of<&sche::CycleT>},
+    {sche::ColCycleQ, "cycle_quantity", "4NR", of<&sche::CycleQ>, Pieces},
+    {sche::ColTeardown, "teardown_time", "4NR", of<&sche::TeardownTime>, Duration},
+    {sche::ColEsti, "estimated_time", "8NR", of<&sche::Esti>, Duration},
+    {sche::ColEstiDateTime, "estimated_datetime", "9AL", of<&sche::EstiDateTime>, Moment},
+    {sche::ColProd, "result", "15NL", of<&sche::Id_Prod>},
+    {sche::ColProdDesc, "result_desc", "20AL", of<&Texts::productDescription>},
+    {sche::ColComment, "comment", "12AL", of<&sche::Comment>},
+    {sche::ColStarted, "started", "9AL", of<&sche::Started>, Moment},
+    {sche::ColEnded, "ended", "9AL", of<&sche::Ended>, Moment},
+    {sche::ColRef, "reference", "5AL", of<&sche::Ref>},
+    {sche::ColTimeUsage, "time_usage", "3NL", of<&sche::Id_TU>},
+    {sche::ColUrl, "url", "25AL", of<&sche::Url>},
+    {sche::ColWBS, "wbs", "8AL", of<&sche::WBS>},
+    {sche::ColAuthor, "author", "12AL", of<&sche::Id_Author>},
+    {sche::ColCreated, "created", "8AL", of<&sche::Created>, Moment},
+    {sche::ColMod, "modifier", "12AL", of<&sche::Id_Mod>},
+    {sche::ColModified, "modified", "14AL", of<&sche::Modified>, Moment},
+    {sche::ColDueDateCalc, "duedate_calculated", "4NR", of<&sche::DueDateCalc>, Unsorted},
+    {sche::ColRecurring, "recurring", "4NR", of<&sche::Recurring>, Unsorted},
+    {sche::ColEstiMethod, "estimethod", "4NR", of<&sche::EstiMethod>, Unsorted},
+    {sche::ColId, "id", "25AL", of<&sche::Id>, Unsorted},
+    {sche::ColPredecessors, "links", "25AL", of<&Texts::predecessors>, Unsorted},
+    {sche::ColLinkTypes, "link_type", "5NL", of<&Texts::linkTypes>, Unsorted},
+    {sche::ColMachDate, "machdate", "0NL", of<&sche::MachDate>, Unsorted},
+    {sche::ColUpdQT, "update_quantity", "0NL", listMark, Unsorted},
+    {sche::ColProgress, "percentage", "0NL", progress, Unsorted},
+    {sche::ColDisableNotif, "disable_notifications", "0NL", of<&sche::DisableNotif>, Unsorted},
+    {sche::ColPlanning, "planning", "0NL", of<&sche::Planning>, Unsorted},
+    {sche::ColFlag, "error_number", "0NL", of<&sche::iFlag>, Fault},
+    {sche::ColFlagDateTime, "error_datetime", "0AL", faultMoment},
+    {sche::ColStatus, "status", "0AL", of<&sche::Status>, Unsorted},
+    {sche::ColMark, "", "0AL", of<&Texts::mark>, Unsorted},
+};
+static_assert([] {
+    int place = 0;
+    return std::ranges::all_of(listColumns, [&](const ListColumn &one) { return one.column == place++; }) &&
+           place == sche::ColumnCount;
+}());
+
+QString joined(QChar separator, const char *ListColumn::*part) {
+    QStringList all;
+    for (const ListColumn &one : listColumns)
+        all << QString::fromLatin1(one.*part);
+    return all.join(separator);
 }
 
 void addLinks(const QList<Scsc> &links, sche::RowTexts &texts) {
     QStringList ids, types;
     for (const Scsc &link : links) {
         ids << link.Id_Pred;
-        types << number(link.Type);
+        types << QString::number(link.Type);
     }
     texts.predecessors = ids.join(u',');
     texts.linkTypes = types.join(u',');
@@ -69,94 +142,48 @@ void addLinks(const QList<Scsc> &links, sche::RowTexts &texts) {
 
 } // namespace
 
+QString sche::GridNames() {
+    return joined(u'\t', &ListColumn::name).chopped(1); // the last one is for windows alone
+}
+
 QString sche::GridColumns(bool showLine) {
-    return u"1AL,"_s + (showLine ? u"4AL,9AL,"_s : u"0AL,0AL,"_s) +
-           u"4AL,9AL,10AL,7NR,7NR,9AL,9AL,4NR,4NR,4NR,4NR,8NR,9AL,15NL,20AL,12AL,9AL,9AL,5AL,3NL,25AL,8AL,"
-           u"12AL,"
-           "8AL,12AL,14AL,4NR,4NR,4NR,25AL,25AL,5NL,0NL,0NL,0NL,0NL,0NL,0NL,0AL,0AL,0AL"_s;
+    QString formats = joined(u',', &ListColumn::format);
+    return showLine ? formats : formats.replace(u"1AL,4AL,9AL"_s, u"1AL,0AL,0AL"_s);
 }
 
 QString sche::RecordForGrid(const RowTexts &texts, Digits digits) const {
-    const auto date = [](const QString &stamp) { return modMain::DateWithMidnight(stamp); };
-    const auto quantity = [&](auto value) {
-        if (digits == Shown)
+    const auto textOf = [&](Form form, const auto &value) -> QString {
+        if constexpr (std::is_same_v<decltype(value), const QString &>)
+            return form == Moment ? modMain::DateWithMidnight(value) : value;
+        else if (form == Duration)
+            return modCommon::SecondsToDurationText(value);
+        else if (form == Fault)
+            return value == 0 ? QString() : u"! "_s + FieldToText(value);
+        else if (form == Pieces && digits == Shown)
             return modCommon::FormatNumberText(value, texts.inPercent);
-        return texts.inPercent ? FieldToText(value * 100) + u'%' : FieldToText(value);
+        else if (form == Pieces && texts.inPercent)
+            return FieldToText(value * 100) + u'%';
+        else
+            return FieldToText(value);
     };
-    const auto duration = [](double seconds) { return modCommon::SecondsToDurationText(seconds); };
-    QStringList cells{Link.isEmpty() ? QString() : u'*' + Link,
-                      Id_Line,
-                      texts.lineDescription,
-                      Id_Mach(),
-                      texts.machineDescription,
-                      texts.operation.isEmpty() ? OrderId : Order() + u'-' + texts.operation,
-                      quantity(Qt),
-                      quantity(Target),
-                      date(PlannedDate()),
-                      date(DueDate),
-                      duration(SetupTime),
-                      FieldToText(CycleT),
-                      quantity(CycleQ),
-                      duration(TeardownTime),
-                      duration(Esti),
-                      date(EstiDateTime),
-                      Id_Prod,
-                      texts.productDescription,
-                      Comment,
-                      date(Started),
-                      date(Ended),
-                      Ref,
-                      Id_TU,
-                      Url,
-                      WBS,
-                      Id_Author,
-                      date(Created),
-                      Id_Mod,
-                      date(Modified),
-                      number(DueDateCalc),
-                      number(Recurring),
-                      number(EstiMethod),
-                      Id,
-                      texts.predecessors,
-                      texts.linkTypes,
-                      MachDate,
-                      u"0"_s, // the list's mark
-                      FieldToText(modCommon::SafeDivide(Qt, Target)),
-                      number(DisableNotif),
-                      number(Planning),
-                      iFlag == 0 ? QString() : u"! "_s + number(iFlag),
-                      iFlag == 0 ? QString() : iDateTime,
-                      number(Status),
-                      texts.mark};
-    for (QString &cell : cells)
-        cell.replace(u'\t', u' ');
+    QStringList cells;
+    for (const ListColumn &one : listColumns)
+        cells << std::visit([&](const auto &value) { return textOf(one.form, value); },
+                            one.value(*this, texts))
+                     .replace(u'\t', u' ');
     return cells.join(u'\t');
 }
 
 sche::SortKey sche::KeyInColumn(int column, const RowTexts &texts) const {
-    if (const auto value = numberIn(*this, column))
-        return {*value, {}};
-    const auto text = [&]() -> QString {
-        switch (column) {
-        case ColLineDesc:
-            return texts.lineDescription;
-        case ColMach:
-            return Id_Mach();
-        case ColMachDesc:
-            return texts.machineDescription;
-        case ColPlanned:
-            return PlannedDate();
-        case ColProdDesc:
-            return texts.productDescription;
-        }
-        for (const auto &[number, member] : textColumns) {
-            if (number == column)
-                return this->*member;
-        }
-        return {};
-    };
-    const QString key = text();
-    return {key.isEmpty() ? std::numeric_limits<double>::infinity() : 0, key};
+    constexpr double last = std::numeric_limits<double>::infinity();
+    if (column < 0 || column >= ColumnCount || listColumns[column].form == Unsorted)
+        return {last, {}};
+    const Value value = listColumns[column].value(*this, texts);
+    if (const auto *text = std::get_if<QString>(&value))
+        return {text->isEmpty() ? last : 0, *text};
+    const double number =
+        std::holds_alternative<float>(value) ? std::get<float>(value) : std::get<double>(value);
+    return {listColumns[column].form == Fault && number == 0 ? last : number, {}};
 }
 
 bool sche::InsGrdRec(RowTexts texts, int sortColumn, GridRows &list, const QList<Scsc> *predecessors) const {
