@@ -125,6 +125,14 @@ protected:
     const Record *chosen() const { return chosenRow() < 0 ? nullptr : &m_records[chosenRow()]; }
     bool isStored(const Record &wanted) const { return positionOf(wanted.Id, m_stored) >= 0; }
     const Record &shown() const { return m_shown; } // as the entries were filled
+    // Of an outline: the ids below the chosen record. Without their title nobody could choose them.
+    QStringList idsBelow() const {
+        QStringList ids;
+        const int row = chosenRow();
+        for (int i = row + 1; i < m_records.size() && m_records[i].Level > m_records[row].Level; ++i)
+            ids << m_records[i].Id;
+        return ids;
+    }
 
     Changes changes() const {
         Changes found;

@@ -76,3 +76,10 @@ bool frmConfSPCIssues::isEdited() const {
 QString frmConfSPCIssues::usersOf(const Spci &code) const {
     return usersOf::measureIssue(code.Id);
 }
+
+void frmConfSPCIssues::deleteRecord() {
+    if (const QStringList below = idsBelow(); chosen()->iType == Spci::Title && !below.isEmpty())
+        tellUsed(u"ESPCi"_s, below.join(u','), true);
+    else
+        ConfigurationOf::deleteRecord();
+}

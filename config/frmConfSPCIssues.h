@@ -16,6 +16,7 @@ protected:
     void rowsShown() override;
     bool isEdited() const override;
     QString usersOf(const Spci &code) const override;
+    void deleteRecord() override;
 
 private:
     ui::Label *lblCode = nullptr;

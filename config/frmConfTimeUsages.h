@@ -47,7 +47,6 @@ private:
     void warnOfSharedSchedule(const Tius &typed, const Tius *former) const;
     QStringList neverOffered() const;
     bool followsAnother(const QString &id) const; // and the user is told
-    bool hasStatesBelow(const State &title) const;
 
     ui::Label *lblCod = nullptr;
     ui::TextBox *txtId = nullptr;

@@ -116,22 +116,13 @@ bool frmConfTimeUsages::followsAnother(const QString &id) const {
     return true;
 }
 
-// Without their title nobody could choose them.
-bool frmConfTimeUsages::hasStatesBelow(const State &title) const {
-    QStringList below;
-    for (int row = chosenRow() + 1; row < list().size() && list()[row].Level > title.Level; ++row)
-        below << list()[row].Id;
-    if (title.TUType != Tius::Title || below.isEmpty())
-        return false;
-    tellUsed(u"ETIUS"_s, VarnekLan::TranslateText(u"TimeUsage"_s) + u' ' + below.join(u','), true);
-    return true;
-}
-
 void frmConfTimeUsages::deleteRecord() {
     const State &state = *chosen();
     if (Tius::isReserved(state.Id))
         VarnekLan::ShowMessage(u"CannotDeleteReserved"_s);
-    else if (!followsAnother(state.Id) && !hasStatesBelow(state))
+    else if (const QStringList below = idsBelow(); state.TUType == Tius::Title && !below.isEmpty())
+        tellUsed(u"ETIUS"_s, VarnekLan::TranslateText(u"TimeUsage"_s) + u' ' + below.join(u','), true);
+    else if (!followsAnother(state.Id))
         ConfigurationOf::deleteRecord();
 }
 

@@ -333,6 +333,8 @@ TEST_F(MeasuresConfigurationTest, IssueCodesStandBehindTheChosenOne) {
     issues.load();
     issues.ShowIt();
     chooseRow(issues, u"mshSPCIssues"_s, 1);
+    press(issues, u"cmdDelete"_s);
+    EXPECT_TRUE(lastTold().contains(u"WEAR,SET"_s)) << "nobody could choose them without their title";
     write(issues, u"txtId"_s, u"burr"_s);
     write(issues, u"cmbSPCiType"_s, u"0"_s);
     write(issues, u"txtDescription"_s, u"Burr"_s);
