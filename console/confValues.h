@@ -7,7 +7,7 @@
 
 namespace VarnecConfWin {
 
-// The standard without a row, and when nobody answers: edb().takeUnanswered() tells which it was.
+// The standard without a row, and when nobody answers: class Answers tells which it was.
 QString ReadConfValue(const QString &device, const QString &variable, const QString &standard);
 bool WriteConfValue(const QString &device, const QString &variable, const QString &value);
 void StoreConfValue(const QString &device, const QString &variable, const QString &value); // throws

@@ -76,10 +76,11 @@ void doIfPossible(const QString &what, const std::function<void()> &work) {
     database::execute(u"SAVEPOINT message"_s);
     try {
         work();
+        database::execute(u"RELEASE SAVEPOINT message"_s); // refused when something had no answer
     } catch (const RunTimeError &failure) {
         if (!database::isHopeless(failure))
             throw;
-        database::execute(u"ROLLBACK TO SAVEPOINT message"_s);
+        edb().RollbackTo(u"message"_s);
         log(VarnekLogWin::Error, what + u": "_s + failure.description());
     }
 }

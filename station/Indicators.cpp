@@ -208,6 +208,7 @@ Indicators::Moment::Moment()
       types(machineStates::types()) {}
 
 bool Indicators::compute(const Mach &machine, const Moment &moment) {
+    const Answers answers;
     const QString stamp = VarnekUtiCommon::DateToStamp(moment.now);
     const QList<QDateTime> starts = slotStarts(machine.Id, moment.now, moment.periodStarts);
     const QDateTime earliest = *std::ranges::min_element(starts);
@@ -223,6 +224,7 @@ bool Indicators::compute(const Mach &machine, const Moment &moment) {
         machineFigures::Sums sums = history.since(starts[slot]);
         figures[slot] = Figures(sums += recorded.sums(std::max(starts[slot], begin), moment.now));
     }
+    answers.require();
     constexpr int notProductive = 0; // a store or an office is no part of its area's figures
     if (VarnekUtiCommon::IsBitSet(machine.ProcessType, notProductive))
         m_figures.remove(machine.Id);

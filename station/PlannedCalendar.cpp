@@ -66,9 +66,7 @@ using DateRules = QHash<QString, QList<modExceptions::DateRule>>; // by upper-ca
 DateRules dateRules(const QString &table, const QString &column) {
     const QStringList ids =
         database::query(u"SELECT DISTINCT %1 FROM %2"_s.arg(column, sqlTable(table)))->texts(0);
-    const auto rules = modExceptions::LoadRules(table, column, ids);
-    requireAnswer();
-    return rules.value_or(DateRules());
+    return modExceptions::LoadRules(table, column, ids).value_or(DateRules());
 }
 
 QDateTime at(const QDate &day, const QTime &time) {
@@ -117,7 +115,6 @@ void putFixedTimes(QList<Period> &plan, const QList<Period> &free, const QString
         keys << machine + u'-' + id;
     const auto owns = record::loadByIds<Mtp1>(keys);
     const auto states = record::loadByIds<Tius>(ids);
-    requireAnswer();
     for (const QString &id : ids) {
         const Mtp1 own = owns.value((machine + u'-' + id).toUpper());
         const Tius state = states.value(id.toUpper());
@@ -192,12 +189,14 @@ void replace(const QList<Tstu> &former, QList<Tstu> rows) {
 }
 
 void build(const QString &machine, const QString &from) {
+    const Answers answers;
     const QString now = VarnekUtiCommon::GetNowStamp();
     const QDateTime start = VarnekUtiCommon::StampToDate(from);
     QList<Period> plan{{start, start.addDays(daysAhead()), closed}};
     const QList<Period> free = putShifts(plan, machine, start.date());
     putFixedTimes(plan, free, machine, start.date());
     putPersonsPlans(plan, machine, from);
+    answers.require();
 
     const auto write = [&] {
         const QList<Tstu> former = takeFormer(plan, machine, from);

@@ -140,6 +140,7 @@ HttpReply ServerApi::answer(const HttpRequest &request) {
         {"GET", "/console/WebServerHandler", &ServerApi::readWebServer},
         {"POST", "/console/WebServerHandler", &ServerApi::writeWebServer},
     };
+    const Answers answers;
     for (const Route &route : routes) {
         const QString path = QLatin1String(route.path);
         const bool fits = path.endsWith(u'/') ? request.path.startsWith(path) : request.path == path;
@@ -148,7 +149,9 @@ HttpReply ServerApi::answer(const HttpRequest &request) {
         try {
             if (request[u"company"_s] != program().company.CurrentCompanyId)
                 throw ApiError{1, u"company unknown"_s};
-            return reply(0, (this->*route.function)(request), {});
+            const JsonValue data = (this->*route.function)(request);
+            answers.require();
+            return reply(0, data, {});
         } catch (const ApiError &error) {
             return reply(error.status, nullptr, error.message);
         } catch (const RunTimeError &error) {
@@ -158,7 +161,9 @@ HttpReply ServerApi::answer(const HttpRequest &request) {
     }
     const bool isDashboard = request.path.compare("/tarskZ9/client/index.php"_L1, Qt::CaseInsensitive) == 0;
     try {
-        return isDashboard ? dashboard(request) : WebPages::answer(request);
+        HttpReply page = isDashboard ? dashboard(request) : WebPages::answer(request);
+        answers.require();
+        return page;
     } catch (const RunTimeError &error) {
         noteFailure(request.path, error);
         HttpReply failed{.body = "Server error"};

@@ -25,21 +25,20 @@ namespace machineFigures {
 // Also from history, in the order of their time: some of a day may have gone there before others.
 template <typename Load, typename Time>
 static auto rowsSince(const QString &from, const QString &table, Time time, const Load &load) {
+    const Answers answers;
     decltype(load(table)) rows;
     for (const QString &part : realTime::tablesSince(table, from)) {
         const qsizetype old = rows.size();
         rows += load(part);
         std::ranges::inplace_merge(rows, rows.begin() + old, {}, time);
     }
+    answers.require();
     return rows;
 }
 
 QList<Tstu> periods(const QString &machine, const QString &from, const QString &to) {
-    return rowsSince(from, u"TSTU"_s, &Tstu::StartTime, [&](const QString &table) {
-        const QList<Tstu> found = Tstu::LoadPeriod(machine, from, to, table);
-        requireAnswer();
-        return found;
-    });
+    return rowsSince(from, u"TSTU"_s, &Tstu::StartTime,
+                     [&](const QString &table) { return Tstu::LoadPeriod(machine, from, to, table); });
 }
 
 // In this order of tables: the server would rather begin with each product's records of all machines.
@@ -88,8 +87,6 @@ static Mtp2 standardAt(const QString &machine, const Record &record, const QStri
     Mtp2 standard;
     if (!id.isEmpty() && standard.GetRecordById(id))
         standards->insert(id, standard);
-    else
-        requireAnswer();
     return standard;
 }
 
@@ -130,10 +127,7 @@ static bool mayTellTime(const Calcs &formula, const FieldSet &fields) {
 // Who was on the machine when.
 static QList<Tspe> crews(const QString &machine, const QString &from, const QString &to) {
     return rowsSince(from, u"TsPe"_s, &Tspe::MachDate, [&](const QString &table) {
-        const QList<Tspe> found =
-            clockRecords::ofPeriod<Tspe>(table, machine, from, VarnekUtiCommon::StampAfter(to, 1));
-        requireAnswer();
-        return found;
+        return clockRecords::ofPeriod<Tspe>(table, machine, from, VarnekUtiCommon::StampAfter(to, 1));
     });
 }
 
@@ -145,7 +139,6 @@ static void calculate(const Mach &machine, const Mtp2 &standard, const QList<Rec
     const modFields::KeepFieldSet callers;
     modFields::LoadOwnerFieldDefs(u"ProF"_s, standard.Product(), standard.Id, modFields::AllKinds,
                                   machine.Id);
-    requireAnswer();
     const FieldSet definitions = modFields::fields();
     if (!mayTellTime(formula, definitions))
         return;
@@ -198,6 +191,7 @@ static QString productionBefore(const QString &machine, const QString &moment) {
 
 QList<Record> records(const Mach &machine, const QList<Tstu> &periods, const QHash<QString, int> &types,
                       const QString &from, const QString &to) {
+    const Answers answers;
     QList<Record> found = records(machine.Id, from, to);
     const QHash<QString, double> cycles = cyclesOf(machine.Id, found, from);
     const auto isProduction = [&](const Tstu &period) {
@@ -228,6 +222,7 @@ QList<Record> records(const Mach &machine, const QList<Tstu> &periods, const QHa
     }
     for (const auto &[standard, records] : std::as_const(calculated))
         calculate(machine, standard, records, cycles);
+    answers.require();
     const Standard present(machine);
     found.append({.when = Regional::SafeNow().addYears(1),
                   .product = machine.State.Id_Prod,
@@ -247,8 +242,10 @@ void expect(const Mach &machine, QList<Record> &records) {
 }
 
 bool load(const QString &id, Mach &machine) {
-    if (!record::loadById(id, machine))
+    if (!record::loadById(id, machine)) {
+        requireAnswer();
         return false;
+    }
     Macs &state = machine.State;
     state.GetRecordById(machine.Id);
     const float rate = modTargetCommon::GetTargetRate({.machine = machine.Id,

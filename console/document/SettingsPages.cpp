@@ -6,7 +6,7 @@
 #include "console/installation.h"
 #include "console/server/serverFiles.h"
 #include "core/common/modCommon.h"
-#include "core/system/RunTimeError.h"
+#include "core/db/requireAnswer.h"
 #include "core/system/ScopeGuard.h"
 #include "platform/clock.h"
 #include "platform/paths.h"
@@ -34,7 +34,6 @@ void SettingsPages::LoadCentralSettings() {
     m_document.perform([&] {
         try {
             m_document.readRole(); // first: it may mend settings
-            edb().takeUnanswered();
             const auto stored = VarnecConfWin::CentralValues();
             if (!stored) // what was read before still holds
                 throw RunTimeError(edb().GetLastError(0), u"The settings could not be read"_s);
@@ -79,11 +78,11 @@ void SettingsPages::readAgain(const QStringList &keys) {
     if (!m_isLoaded)
         return;
     const ScopedValue loading(m_isLoading, true);
-    edb().takeUnanswered();
+    const Answers answers;
     for (const QString &key : keys) {
         const QString value = VarnecConfWin::ReadConfValue(u"CENTRAL"_s, key, u"0"_s);
-        if (edb().takeUnanswered())
-            throw RunTimeError(edb().GetLastError(0), key + u" could not be read"_s);
+        if (!answers.areAll())
+            throw RunTimeError(edb().unanswered().error, key + u" could not be read"_s);
         settings::showValue(&m_document, key, value);
         m_shown[key] = value;
         if (m_stored.contains(key))
@@ -93,6 +92,7 @@ void SettingsPages::readAgain(const QStringList &keys) {
 }
 
 void SettingsPages::fillLists() {
+    const Answers answers;
     const auto refill = [this](const char *name, const QStringList &entries) {
         auto &list = settings::at<ui::ComboBox>(m_document, name);
         list.clear();
@@ -116,8 +116,8 @@ void SettingsPages::fillLists() {
         issues << rows.text("Id") + u'-' + rows.text("Desc");
     }
     refill("cmbId_StCI", issues);
-    if (edb().takeUnanswered())
-        throw RunTimeError(edb().GetLastError(0), u"The lists could not be read"_s);
+    if (!answers.areAll())
+        throw RunTimeError(edb().unanswered().error, u"The lists could not be read"_s);
 }
 
 // An issue code that was deleted stays until another one is chosen.

@@ -25,6 +25,7 @@ constexpr qint64 trustedIdle = 30'000;
 // this, and longer when the server kept silent.
 constexpr qint64 attemptPause = 1000;
 constexpr int defaultBasePort = 1001;
+constexpr int tableMissing = 1146; // the server's number
 
 std::unique_ptr<odbc::Connection> connectTo(const odbc::Target &target) {
     auto connection = std::make_unique<odbc::Connection>();
@@ -253,7 +254,7 @@ int EDB::CentralReadBasePort(const QString &, QString &error) {
 
 void EDB::closeConnections() {
     if (inTransaction())
-        doom(u"08S01 The connection was closed"_s);
+        doom(noConnection());
     m_read.reset();
     m_write.reset();
 }
@@ -299,18 +300,18 @@ bool EDB::prepareWriting() {
 qint64 EDB::execute(const QString &statement, const QVariantList &values, QString *error) {
     qint64 changed = -1;
     const qint64 start = clockwork::tickCount();
-    if (!m_doom.isEmpty()) {
-        m_writeError = {-1, m_doom, m_doom.left(5), 0};
+    if (m_doom) {
+        m_writeError = m_doom;
     } else if (const QString reason = refusalOfChanges(); !reason.isEmpty()) {
         m_writeError = {readOnlyServer, reason, u"HY000"_s, 0};
     } else if (!prepareWriting()) {
-        m_writeError = {odbc::Error::ConnectionLost, noConnectionText(), u"08S01"_s, 0};
+        m_writeError = noConnection();
     } else {
         changed = m_write->execute(statement, values);
         m_writeError = m_write->lastError();
         m_lastWritten = m_writeError.connectionLost() ? 0 : clockwork::tickCount();
         if (inTransaction() && m_writeError.endsTransaction())
-            doom(m_writeError.text);
+            doom(m_writeError);
         transactionEnd::note(m_writeError);
     }
     if (changed < 0 && !inTransaction() && m_writeError.connectionLost() && wasSilent(start))
@@ -326,38 +327,39 @@ std::shared_ptr<const odbc::ResultSet> EDB::query(const QString &statement, cons
 
 std::shared_ptr<const odbc::ResultSet> EDB::ask(const QString &statement, const QVariantList &values,
                                                 bool overWriteConnection) {
+    const auto noAnswer = [this](int error) {
+        LetLastError(0, error);
+        m_unanswered = {m_unanswered.count + 1, error};
+        return nullptr;
+    };
     if (m_onlyOffline) {
-        auto result = m_copies->query(statement, values);
-        LetLastError(0, m_copies->lastError().number);
-        return result;
+        if (auto result = m_copies->query(statement, values)) {
+            LetLastError(0, Success);
+            return result;
+        }
+        return noAnswer(m_copies->lastError().number);
     }
     const bool write = overWriteConnection || inTransaction();
     const qint64 start = clockwork::tickCount();
     for (int attempt = 1;; ++attempt) {
         odbc::Connection *connection = write ? m_write.get() : m_read.get();
-        if (!connection) {
-            LetLastError(0, odbc::Error::ConnectionLost);
-            m_hasUnanswered = true;
-            return {};
-        }
+        if (!connection)
+            return noAnswer(odbc::Error::ConnectionLost);
         if (auto result = connection->query(statement, values)) {
             LetLastError(0, Success); // also when an earlier attempt failed
             return result;
         }
-        const odbc::Error &error = connection->lastError();
-        LetLastError(0, error.number);
-        if (inTransaction() && error.endsTransaction())
-            doom(error.text);
+        const odbc::Error error = connection->lastError();
+        if (inTransaction() && error.native != tableMissing)
+            doom(error);
         transactionEnd::note(error);
         const bool isLost = error.connectionLost() && !inTransaction();
         // Every further attempt would take as long.
         const bool isSilent = isLost && wasSilent(start);
-        if (!isLost || isSilent || attempt == 3) {
-            m_hasUnanswered = true;
-            if (isSilent)
-                giveUp();
-            return {};
-        }
+        if (isSilent)
+            giveUp();
+        if (!isLost || isSilent || attempt == 3)
+            return noAnswer(error.number);
         reconnect();
     }
 }

@@ -77,11 +77,16 @@ public:
     qint64 execute(const QString &statement, const QVariantList &values = {}, QString *error = nullptr);
     const odbc::Error &writeError() const { return m_writeError; } // of the last execute
     // Asks on the connection that sees this moment's rows: the write one inside a transaction. Nothing comes
-    // back when the question could not be asked; GetLastError(0) tells why.
+    // back when the question could not be asked; GetLastError(0) tells why. A transaction can only roll back
+    // then, unless the table is missing: a database may still have to be brought up to date.
     std::shared_ptr<const odbc::ResultSet> query(const QString &statement, const QVariantList &values = {});
 
-    // Has a question had no answer since the last call?
-    bool takeUnanswered() { return std::exchange(m_hasUnanswered, false); }
+    // Questions that had no answer so far, and the error of the latest one. class Answers compares them.
+    struct Unanswered {
+        qint64 count = 0;
+        int error = Success;
+    };
+    const Unanswered &unanswered() const { return m_unanswered; }
 
     // How long the server may keep silent. Then the connections are given up, and whoever asked or wrote
     // gets no answer: tell them. For programs with windows; others wait for a minute and connect anew.
@@ -143,10 +148,14 @@ public:
                         QString &result);
 
     // --- Transactions (EDB_transactions.cpp); prefer the guard DbTransaction
-    // They nest: only the outermost begin and commit reach the server; any rollback dooms the whole.
+    // They nest: only the outermost begin and commit reach the server; any rollback, and any question without
+    // an answer, dooms the whole.
     void BeginTrans();
     void CommitTrans();
     void RollbackTrans();
+    // Undoes what came after the savepoint, also what has doomed the transaction since, unless the server has
+    // ended it. Throws when it is refused.
+    void RollbackTo(const QString &savepoint);
     bool inTransaction() const { return m_depth > 0; }
 
     // Who keeps something beside the database that must come and go with a transaction (the message sender's
@@ -211,12 +220,15 @@ private:
     std::shared_ptr<const odbc::ResultSet> ask(const QString &statement, const QVariantList &values,
                                                bool overWriteConnection);
     QString firstColumn(const QString &table);
-    void doom(const QString &reason);
+    void doom(const odbc::Error &reason);
     void finishRollback();
     bool writeMark();
     std::optional<bool> askFor(const TransactionMark &mark);
     void settleFailedCommit(int mostAttempts);
-    static QString noConnectionText() { return QStringLiteral("08S01 No connection to the database"); }
+    static odbc::Error noConnection() {
+        return {odbc::Error::ConnectionLost, QStringLiteral("08S01 No connection to the database"),
+                QStringLiteral("08S01"), 0};
+    }
     Slot *slot(int db);
     int takeSlot();
 
@@ -238,14 +250,14 @@ private:
     int m_depth = 0;
     TransactionMark m_mark; // of the latest transaction
     TransactionMark m_committedMark;
-    QString m_doom; // why the transaction can only roll back; empty while it can commit
+    odbc::Error m_doom; // why the transaction can only roll back; none while it can commit
     int m_timeout = 5;
     int m_patience = 60; // seconds
     std::function<void()> m_tellSilence;
     bool m_online = false;
     bool m_onlyReads = false;
     bool m_isRefused = false;
-    bool m_hasUnanswered = false;
+    Unanswered m_unanswered;
     bool m_onlyOffline = false;
     bool m_ignoreHistory = false;
 };

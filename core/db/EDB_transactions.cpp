@@ -74,8 +74,8 @@ void EDB::BeginTrans() {
         if (!begun && wasSilent(start))
             giveUp();
         if (!begun)
-            throw RunTimeError(odbc::Error::ConnectionLost, noConnectionText());
-        m_doom.clear();
+            throw RunTimeError(odbc::Error::ConnectionLost, noConnection().text);
+        m_doom = {};
         m_mark = {};
     }
     ++m_depth;
@@ -88,17 +88,16 @@ void EDB::CommitTrans() {
         --m_depth;
         return;
     }
-    QString error = m_doom;
-    if (error.isEmpty() && !m_onlyOffline && !writeMark()) {
-        error = m_write->lastError().text;
-        transactionEnd::note(m_write->lastError());
+    odbc::Error error = m_doom;
+    if (!error && !m_onlyOffline && !writeMark()) {
+        error = m_write->lastError();
+        transactionEnd::note(error);
     }
-    if (error.isEmpty() && m_follower.beforeCommit && !m_follower.beforeCommit(m_mark, error) &&
-        error.isEmpty())
-        error = u"The commit was refused"_s;
-    if (!error.isEmpty()) {
+    if (!error && m_follower.beforeCommit && !m_follower.beforeCommit(m_mark, error.text))
+        error = {-1, error.text.isEmpty() ? u"The commit was refused"_s : error.text};
+    if (error) {
         finishRollback();
-        throw RunTimeError(-1, error);
+        throw RunTimeError(error.number, error.text);
     }
     const qint64 start = clockwork::tickCount();
     if (!m_onlyOffline && !m_write->commit())
@@ -221,16 +220,24 @@ void EDB::RollbackTrans() {
         return;
     if (m_depth > 1) {
         --m_depth;
-        doom(u"HY000 A part of the transaction was rolled back"_s);
+        doom({-1, u"HY000 A part of the transaction was rolled back"_s, u"HY000"_s});
         return;
     }
     finishRollback();
 }
 
 // From here on the transaction can only roll back.
-void EDB::doom(const QString &reason) {
-    if (m_doom.isEmpty())
+void EDB::doom(const odbc::Error &reason) {
+    if (!m_doom)
         m_doom = reason;
+}
+
+void EDB::RollbackTo(const QString &savepoint) {
+    if (!m_doom.endsTransaction())
+        m_doom = {};
+    QString error;
+    if (execute(u"ROLLBACK TO SAVEPOINT "_s + savepoint, {}, &error) < 0)
+        throw RunTimeError(m_writeError.number, error);
 }
 
 void EDB::finishRollback() {
@@ -239,7 +246,7 @@ void EDB::finishRollback() {
     if (!m_onlyOffline && m_write && !m_write->rollBack())
         m_lastWritten = 0;
     m_depth = 0;
-    m_doom.clear();
+    m_doom = {};
     if (m_follower.rolledBack)
         m_follower.rolledBack();
 }

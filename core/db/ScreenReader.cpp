@@ -2,7 +2,7 @@
 
 #include "core/common/Regional.h"
 #include "core/common/modCommon.h"
-#include "core/db/EDB.h"
+#include "core/db/requireAnswer.h"
 #include "core/lang/VarnekLan.h"
 #include "core/system/ProgramState.h"
 #include "core/system/sides.h"
@@ -120,8 +120,8 @@ private:
         const CompanyState &company = program().company;
         if (!edb().ConnectToRead(company.CurrentDBIP, company.CurrentDBPort, company.CurrentCompanyId))
             return false;
-        edb().takeUnanswered();
-        return hasRead(question.read) && !edb().takeUnanswered();
+        const Answers answers;
+        return hasRead(question.read) && answers.areAll();
     }
 
     std::mutex m_lock;

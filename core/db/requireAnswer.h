@@ -14,6 +14,20 @@ inline void requireAnswer() {
         throw RunTimeError(error, QStringLiteral("No answer from the database"));
 }
 
+// For who asks several things, also through functions that go on without an answer: has each question had one
+// since this began?
+class Answers {
+public:
+    bool areAll() const { return edb().unanswered().count == m_before; }
+    void require() const {
+        if (!areAll())
+            throw RunTimeError(edb().unanswered().error, QStringLiteral("No answer from the database"));
+    }
+
+private:
+    const qint64 m_before = edb().unanswered().count;
+};
+
 // The rows of a complete statement; throws when there was no answer.
 inline std::shared_ptr<const odbc::ResultSet> answerTo(const QString &statement,
                                                        const QVariantList &values = {}) {

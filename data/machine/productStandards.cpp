@@ -121,9 +121,9 @@ modMain::StandardResult modMain::CreateProductionRecord(const StandardRequest &r
     };
     const QString now = VarnekUtiCommon::GetNowStamp();
     const QString moment = request.dateTime.isEmpty() ? now : request.dateTime;
-    edb().takeUnanswered(); // of others
+    const Answers answers;
     const InForce found = findStandard(request.machine, request.product, moment);
-    if (edb().takeUnanswered())
+    if (!answers.areAll())
         return unanswered();
     result.timeUsage = found.timeUsage;
     if (found.isThere) {
@@ -131,7 +131,7 @@ modMain::StandardResult modMain::CreateProductionRecord(const StandardRequest &r
         if (request.otherMachine.isEmpty())
             return result;
         const InForce other = findStandard(request.otherMachine, request.product, moment);
-        if (edb().takeUnanswered())
+        if (!answers.areAll())
             return unanswered();
         if (!other.isThere)
             return failed(StandardResult::OtherHasNone);

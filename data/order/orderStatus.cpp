@@ -163,8 +163,8 @@ QList<OtherOrder> StoppedByStart(const QString &machine, const QString &order, c
 StatusAnswer CheckStatusChange(const StatusChange &change) {
     StatusAnswer answer{.start = change.start};
     Mach machine;
+    const Answers answers;
     try {
-        edb().takeUnanswered(); // of others
         if (!machine.GetRecord(change.machine))
             answer.result = StatusCheck::NoMachine;
         else
@@ -175,7 +175,7 @@ StatusAnswer CheckStatusChange(const StatusChange &change) {
         answer.error = QString::fromUtf8(failure.what());
     }
     // What could not be asked forbids it, but is not what the refusal would tell.
-    if (answer.result != StatusCheck::Allowed && edb().takeUnanswered()) {
+    if (answer.result != StatusCheck::Allowed && !answers.areAll()) {
         answer.result = StatusCheck::NotWritten;
         answer.error = VarnekLan::GetMessageText(u"DatabaseAway"_s);
     }

@@ -99,6 +99,12 @@ TEST_F(MachineFiguresTest, FormulasTellHowLongPiecesTake) {
          machineFigures::records(machine, periods, {{u"PRO"_s, Tius::Production}}, u"20231201"_s))
         seconds << std::round(record.secondsPerPiece * 100) / 100;
     EXPECT_EQ(seconds.first(8), QList<double>({5, 3, 2, 10, 20, 2, 40, 15}));
+
+    // A formula that can't be read is no missing one.
+    database().run(u"RENAME TABLE z9calc TO away"_s);
+    EXPECT_THROW(machineFigures::records(machine, periods, {{u"PRO"_s, Tius::Production}}, u"20231201"_s),
+                 RunTimeError);
+    database().run(u"RENAME TABLE away TO z9calc"_s);
 }
 
 // Also before its first pieces are recorded.

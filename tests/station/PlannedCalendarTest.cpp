@@ -79,6 +79,14 @@ TEST_F(PlannedCalendarTest, OrdersEndWhenTheirWorkIsDone) {
     database().run(u"INSERT INTO z9shie (Id_Shift,DateMach) VALUES ('DAY','20240522')"_s);
     EXPECT_EQ(ends(), u"20240523100000\n20240520090000\n20240522100000\nM120240523100000\n"_s);
 
+    // Shifts that can't be read are no reason to close the plant.
+    const auto closed = [] { return database().run(u"SELECT SUM(Secs) FROM z9tstf WHERE Id_TU='UNS'"_s); };
+    const QString before = closed();
+    database().run(u"RENAME TABLE z9shif TO away"_s);
+    EXPECT_THROW(ends(), RunTimeError);
+    database().run(u"RENAME TABLE away TO z9shif"_s);
+    EXPECT_EQ(closed(), before);
+
     // Behind the calendar every hour counts, until it reaches so far.
     database().run(u"DELETE FROM z9sche;INSERT INTO z9sche (Id,MachDate,Status,EstiDateTime) VALUES "
                    "('D','M120240822080000',1,'20240822120000')"_s);

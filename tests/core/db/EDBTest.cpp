@@ -240,6 +240,29 @@ TEST_F(TransactionTest, RollsBackWholeAfterAnInnerRollbackOrARefusal) {
     EXPECT_EQ(rollbacks, 2);
 }
 
+// What was decided without knowing must not be written, whoever has asked.
+TEST_F(TransactionTest, WritesNothingThatAQuestionWithoutAnswerMayHaveDecided) {
+    const EdbQuery unanswered{.table = u"Mach"_s, .where = u"Nothing=1"_s};
+    {
+        DbTransaction transaction;
+        insert(u"a"_s);
+        EXPECT_TRUE(column(unanswered).isEmpty());
+        EXPECT_EQ(edb().CheckOne(u"Unit"_s), 1);
+        EXPECT_EQ(edb().execute(u"INSERT INTO z9unit VALUES ('b',0)"_s), -1);
+        EXPECT_THROW(transaction.commit(), RunTimeError);
+    }
+    // A database may still have to get a new table. What is taken back needs no answer.
+    DbTransaction transaction;
+    EXPECT_FALSE(edb().query(u"SELECT 1 FROM z9nothing"_s));
+    insert(u"c"_s);
+    edb().execute(u"SAVEPOINT part"_s);
+    insert(u"d"_s);
+    EXPECT_TRUE(column(unanswered).isEmpty());
+    edb().RollbackTo(u"part"_s);
+    transaction.commit();
+    EXPECT_EQ(column({.table = u"Unit"_s}), QStringList(u"c"_s));
+}
+
 TEST_F(TransactionTest, KeepsTheConnectionThatWasIdle) {
     insert(u"a"_s);
     const auto connection = [] { return edb().ConWrite()->query(u"SELECT CONNECTION_ID()"_s)->text(0, 0); };
