@@ -1,5 +1,6 @@
 #include "core/common/Descriptions.h"
 #include "core/db/keyRange.h"
+#include "core/system/RunTimeError.h"
 #include "data/order/Prpr.h"
 #include "data/order/RouteStep.h"
 #include "data/people/Pers.h"
@@ -21,10 +22,11 @@ static QList<sche> withoutLaterSteps(QList<sche> orders) {
         return orders;
     routes.removeDuplicates();
     const QList<sche> all = record::load<sche>({.table = u"Sche"_s, .where = routes.join(u" OR "_s)});
+    const QHash<QString, int> stepsOfAll = stepsOfRoutes(all);
     QHash<QString, int> first; // by the number that their orders share
-    for (const auto &[id, step] : stepsOfRoutes(all).asKeyValueRange()) {
-        const QString route = std::ranges::find(all, id, &sche::Id)->Order();
-        first[route] = std::min(first.value(route, step), step);
+    for (const sche &order : all) {
+        if (const auto step = stepsOfAll.constFind(order.Id); step != stepsOfAll.constEnd())
+            first[order.Order()] = std::min(first.value(order.Order(), *step), *step);
     }
     orders.removeIf([&](const sche &order) { return steps.value(order.Id) > first.value(order.Order()); });
     return orders;
@@ -57,9 +59,11 @@ void Gantt::readInputs(const QList<sche> &orders) {
         owners << order.Id;
     QList<tsio> inputs =
         record::load<tsio>({.table = u"TSIO"_s, .where = u"Id2 IN ("_s + sqlTextList(owners) + u')'});
+    QSet<QString> withOwn;
+    for (const tsio &material : std::as_const(inputs))
+        withOwn.insert(material.Id2);
     QList<sche> others = orders;
-    others.removeIf(
-        [&](const sche &order) { return std::ranges::find(inputs, order.Id, &tsio::Id2) != inputs.end(); });
+    others.removeIf([&](const sche &order) { return withOwn.contains(order.Id); });
     inputs.removeIf([](const tsio &material) { return material.IO != tsio::Input; });
     inputs += inputsOfProducts(withoutLaterSteps(others));
     QStringList ids;
@@ -122,7 +126,10 @@ void Gantt::ShowNeed(ui::GanttChart *chart, const QString &product) {
 void Gantt::ShowNeedOf(ui::GanttChart *chart, int row, const sche &order, const QString &product) {
     QStringList products;
     m_inputs.remove(order.Id);
-    readInputs({order});
+    try {
+        readInputs({order});
+    } catch (const RunTimeError &) { // the order counts again with the next search
+    }
     if (!product.isEmpty())
         chart->setBarValue(row, ui::GanttChart::BarLoad,
                            WorkingOrderQuantityTargetInput(order.Id, product, products));
