@@ -20,12 +20,13 @@ void modMain::SetControlColors(int prodType, ui::Widget *first, ui::Widget *seco
     }
 }
 
-int modMain::ValidateProductInput(const ProductEntry &entry, const ProductCheck &check, quint8 *inPercent) {
+std::optional<int> modMain::ValidateProductInput(const ProductEntry &entry, const ProductCheck &check,
+                                                 quint8 *inPercent) {
     entry.id->setText(inCapitals(entry.id->text()));
     const VisibleProduct product = UserCanSeeProduct(entry.id->text(), check);
     if (!product.isFound) {
         SetSelectPrompt(entry);
-        return NoProduct;
+        return product.isUnknown ? std::nullopt : std::optional<int>(NoProduct);
     }
     ui::setByName(*entry.label, u"Caption"_s, product.description);
     SetControlColors(product.type, entry.id, entry.label);

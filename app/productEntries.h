@@ -3,6 +3,8 @@
 #include "data/order/productTypes.h"
 #include "platform/ui/TextBox.h"
 
+#include <optional>
+
 namespace modMain {
 
 // The label: any control with a caption.
@@ -16,7 +18,11 @@ void SetSelectPrompt(const ProductEntry &entry);
 void SetControlColors(int prodType, ui::Widget *first, ui::Widget *second);
 
 // Shows the product that was typed, or asks for a choice. Its type; NoProduct when the person can't use such
-// a one.
-int ValidateProductInput(const ProductEntry &entry, const ProductCheck &check, quint8 *inPercent = nullptr);
+// a one; nothing when there was no answer. Windows ask again only then, or for another product.
+std::optional<int> ValidateProductInput(const ProductEntry &entry, const ProductCheck &check,
+                                        quint8 *inPercent = nullptr);
+inline bool isProduct(const std::optional<int> &type) {
+    return type.value_or(NoProduct) != NoProduct;
+}
 
 } // namespace modMain

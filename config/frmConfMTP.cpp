@@ -415,6 +415,7 @@ void frmConfMTP::productChosen() {
 void frmConfMTP::showProductEntries(const ProductStandard &standard) {
     const ScopedValue filling(m_isFilling, true);
     m_standardEntries.show(standard);
+    m_productType.reset();
     txtProductId_LostFocus();
 }
 
@@ -436,11 +437,10 @@ ProductStandard frmConfMTP::newStandard() const {
 
 // Scrap and rework take the values of their product.
 void frmConfMTP::txtProductId_LostFocus() {
-    const modMain::ProductEntry entry{txtProductId, lblProduct};
-    m_productType = txtProductId->text().trimmed().isEmpty() ? modMain::NoProduct
-                                                             : modMain::ValidateProductInput(entry, {});
-    if (m_productType == modMain::NoProduct)
-        modMain::SetSelectPrompt(entry);
+    if (m_productType && txtProductId->text() == m_product)
+        return;
+    m_productType = modMain::ValidateProductInput({txtProductId, lblProduct}, {});
+    m_product = txtProductId->text();
     enableCommands();
 }
 
@@ -494,7 +494,8 @@ void frmConfMTP::enableCommands() {
     enable(isStored, {cmdTimeMod, cmdTimeDel, cmdConsTimeUsage});
     enable(hasUsage, {txtProductId, lblProduct, cmdFilter, txtSinceDate, cmbId_Calc, chkDisallowConf,
                       chkPropagateRes, cmdProdIns});
-    enable(hasUsage && (m_productType == modMain::GoodProduct || m_productType == modMain::NoProduct),
+    const int type = m_productType.value_or(modMain::NoProduct);
+    enable(hasUsage && (type == modMain::GoodProduct || type == modMain::NoProduct),
            {txtCycleT, txtCycleQ, txtCycleOT, txtNPCAuto, txtOperators, txtActPct(1), txtOperationTime});
     enable(hasStandard, {cmdProdMod, cmdProdDel, cmdFields, cmdConsProd});
     enable(hasMachine && mshTimeUsages->rowSel() == mshTimeUsages->row(), {cmdCopy});

@@ -149,7 +149,8 @@ private:
     // shall have it.
     UsedTimeUsage m_usageElsewhere;
     ProductStandard m_standardElsewhere;
-    int m_productType = modMain::NoProduct; // of the one in the entries
+    QString m_product;                // in the entries, as it was looked up last
+    std::optional<int> m_productType; // its type; nothing: there was no answer
     bool m_isFilling = false;
 
     struct Copy {

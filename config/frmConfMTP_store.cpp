@@ -250,11 +250,13 @@ void frmConfMTP::assignMachines() {
 
 bool frmConfMTP::takeStandard(ProductStandard &typed, const ProductStandard *former) {
     txtProductId_LostFocus();
-    if (m_productType == modMain::NoProduct)
+    if (!m_productType)
+        return refuse(txtProductId, u"DatabaseAway"_s);
+    if (*m_productType == modMain::NoProduct)
         return refuseMissing(txtProductId);
     if (!m_standardEntries.take(typed))
         return false;
-    typed.type = m_productType;
+    typed.type = *m_productType;
     if (typed.CycleT < typed.CycleOT)
         return refuse(txtCycleOT, u"CycleOTToBig"_s);
     typed.setKeyOn(m_machine.Id, chosenUsage()->timeUsage);

@@ -159,21 +159,16 @@ bool frmConfMaPr::isEdited() const {
 }
 
 void frmConfMaPr::showProduct() {
-    const modMain::ProductEntry entry{txtProductId, lblProduct};
-    m_productType = txtProductId->text().trimmed().isEmpty() ? int(modMain::NoProduct)
-                                                             : modMain::ValidateProductInput(entry, {});
-    const bool isKnown = m_productType != modMain::NoProduct;
-    m_product = isKnown || wasAnswered() ? txtProductId->text() : QString();
-    if (!isKnown)
-        modMain::SetSelectPrompt(entry);
+    m_productType = modMain::ValidateProductInput({txtProductId, lblProduct}, {});
+    m_product = txtProductId->text();
 }
 
 void frmConfMaPr::txtProductId_LostFocus() {
-    if (txtProductId->text() == m_product)
+    if (m_productType && txtProductId->text() == m_product)
         return;
     showProduct();
     Prod product;
-    if (m_productType == modMain::NoProduct || !record::loadById(m_product, product))
+    if (!modMain::isProduct(m_productType) || !record::loadById(m_product, product))
         return;
     txtEquiv->setText(VarnekUtiCommon::FieldToText(product.Equiv));
     txtWeight->setText(VarnekUtiCommon::FieldToText(product.Weight));
@@ -197,7 +192,9 @@ void frmConfMaPr::pickProduct() {
 }
 
 bool frmConfMaPr::isRight(Product &typed, const Product *) const {
-    if (m_productType == modMain::NoProduct)
+    if (!m_productType)
+        return refuse(txtProductId, u"DatabaseAway"_s);
+    if (*m_productType == modMain::NoProduct)
         return refuseMissing(txtProductId);
     if (typed.Equiv <= 0)
         return refuse(txtEquiv, u"EquivalentQ"_s,
@@ -205,7 +202,7 @@ bool frmConfMaPr::isRight(Product &typed, const Product *) const {
     static_cast<Targets &>(typed) = m_targets.targets();
     typed.Id = m_machine + u'-' + typed.Id_Prod;
     typed.description = lblProduct->caption();
-    typed.type = m_productType;
+    typed.type = *m_productType;
     return true;
 }
 

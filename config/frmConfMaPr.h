@@ -55,5 +55,5 @@ private:
     QString m_beginning;    // of the products in the list
     TargetBoxes m_targets;
     QString m_product; // as it was shown last
-    int m_productType = 0;
+    std::optional<int> m_productType; // nothing: there was no answer
 };

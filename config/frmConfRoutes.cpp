@@ -32,6 +32,7 @@ frmConfRoutes::frmConfRoutes()
 }
 
 void frmConfRoutes::entriesShown() {
+    m_productType.reset();
     txtId_Prod_LostFocus();
     cmdRoute->setEnabled(chosen() != nullptr);
 }
@@ -44,7 +45,10 @@ void frmConfRoutes::entryTaken(int operation, const QString &) {
 }
 
 void frmConfRoutes::txtId_Prod_LostFocus() {
-    m_isProductKnown = modMain::ValidateProductInput({txtId_Prod, lblProduct}, {}) != modMain::NoProduct;
+    if (m_productType && txtId_Prod->text() == m_product)
+        return;
+    m_productType = modMain::ValidateProductInput({txtId_Prod, lblProduct}, {});
+    m_product = txtId_Prod->text();
 }
 
 void frmConfRoutes::pickProduct() {
@@ -59,8 +63,11 @@ void frmConfRoutes::pickProduct() {
 }
 
 bool frmConfRoutes::isRight(rout &, const rout *) const {
-    return checkCharacters(txtDescription, u"lblDescKeyb"_s) &&
-           (m_isProductKnown || refuseMissing(txtId_Prod));
+    if (!checkCharacters(txtDescription, u"lblDescKeyb"_s))
+        return false;
+    if (!m_productType)
+        return refuse(txtId_Prod, u"DatabaseAway"_s);
+    return *m_productType != modMain::NoProduct || refuseMissing(txtId_Prod);
 }
 
 // --- Saving, and the steps

@@ -34,5 +34,6 @@ private:
     ui::Label *lblDesc = nullptr;
     ui::Label *lblProd = nullptr;
     TarskButton *cmdRoute = nullptr;
-    bool m_isProductKnown = false;
+    QString m_product;                // as it was looked up last
+    std::optional<int> m_productType; // nothing: there was no answer
 };

@@ -287,13 +287,13 @@ bool frmConfSPC::fillLists() {
 // --- Product and programs
 
 void frmConfSPC::txtProductId_LostFocus() {
-    const modMain::ProductEntry entry{txtProductId, lblProduct};
-    const bool isTyped = !txtProductId->text().trimmed().isEmpty();
-    const bool isKnown = isTyped && modMain::ValidateProductInput(entry, {}) != modMain::NoProduct;
-    if (!isKnown)
-        modMain::SetSelectPrompt(entry);
-    const QString product = isKnown ? txtProductId->text() : QString();
-    if (std::exchange(m_product, product) != product) // what is typed for the same one stays
+    if (!m_product.isEmpty() && txtProductId->text() == m_product)
+        return; // what is typed for the same one stays
+    const std::optional<int> type = modMain::ValidateProductInput({txtProductId, lblProduct}, {});
+    if (!type)
+        VarnekLan::ShowMessage(u"DatabaseAway"_s);
+    const QString product = modMain::isProduct(type) ? txtProductId->text() : QString();
+    if (std::exchange(m_product, product) != product)
         showPrograms();
 }
 

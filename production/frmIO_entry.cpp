@@ -173,9 +173,9 @@ void frmIO::txtProductId2_LostFocus() {
         return;
     const ui::WaitCursor wait(this);
     const ScopedValue busy(BusyFlag, true);
-    const int type = modMain::ValidateProductInput({txtProductId2, lblProduct2}, {});
-    m_isProductValid = type != modMain::NoProduct;
-    m_checkedProduct = m_isProductValid || wasAnswered() ? txtProductId2->text() : QString();
+    const std::optional<int> type = modMain::ValidateProductInput({txtProductId2, lblProduct2}, {});
+    m_isProductValid = modMain::isProduct(type);
+    m_checkedProduct = type ? txtProductId2->text() : QString();
     const auto factors = modIO::unitOf(m_checkedProduct, {});
     chkKg->setEnabled(EditMode && factors.weight != 0);
     chkKg->setValue(ui::CheckClear);

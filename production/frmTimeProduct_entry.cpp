@@ -65,18 +65,18 @@ void frmTimeProduct::txtProductId_LostFocus() {
     if (txtProductId->text() == StrLastProductId && m_isProductValid)
         return;
     quint8 inPercent = 0;
-    const int type = modMain::ValidateProductInput(
+    const std::optional<int> type = modMain::ValidateProductInput(
         {txtProductId, cmdProduct},
         {.useMachineRelation = true, .timeUsage = TimeUsageForStandards(StrId_Process, GetRecordDateTime())},
         &inPercent);
-    m_isProductValid = type != modMain::NoProduct;
+    m_isProductValid = modMain::isProduct(type);
     BolInPct = inPercent != 0;
     if (!m_isProductValid) {
         StrLastProductId.clear(); // looked at again the next time
         return;
     }
     const bool becomesGood = type == modMain::GoodProduct && BytProdType != modMain::GoodProduct;
-    BytProdType = type;
+    BytProdType = *type;
     StrLastProductId = txtProductId->text();
     // Scrap that was typed for something new is none of these pieces; a record keeps its own.
     if (becomesGood && !BolFilling && selectedRecords().isEmpty() &&

@@ -132,10 +132,8 @@ void frmLocateSPC::connectControls() {
     connect(this, &ui::Widget::keyPressed, this, [this](int &code) {
         if (code == ui::KeyEscape)
             closeBoxPressed();
-        else if (code == ui::KeyEnter && !dynamic_cast<TarskButton *>(activeControl())) {
-            productEntered();
+        else if (code == ui::KeyEnter && !dynamic_cast<TarskButton *>(activeControl()))
             search();
-        }
     });
 }
 
@@ -259,8 +257,8 @@ void frmLocateSPC::productEntered() {
     if (!m_product.isEmpty() && txtProductId->text() == m_product)
         return;
     const ui::WaitCursor wait(this);
-    const bool isKnown = modMain::ValidateProductInput(entry, {}) != modMain::NoProduct;
-    m_product = isKnown ? txtProductId->text() : QString();
+    m_product =
+        modMain::isProduct(modMain::ValidateProductInput(entry, {})) ? txtProductId->text() : QString();
     fillPrograms();
 }
 

@@ -44,8 +44,9 @@ bool frmLocateSPC::isRight() {
         return refuse(txtStart, u"DatesGreater"_s);
     if (cmbMachine->listIndex() <= 0)
         return refuseMissing(cmbMachine);
+    productEntered(); // there may have been no answer
     if (m_product.isEmpty())
-        return refuseMissing(txtProductId);
+        return VarnekUti::TellUnanswered({}) ? false : refuseMissing(txtProductId);
     if (view() != Data && chosenMeasures().isEmpty())
         return refuseMissing(
             cmbProgram->listIndex() > 0 ? static_cast<ui::Widget *>(lstMeasure) : cmbProgram);

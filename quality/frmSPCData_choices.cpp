@@ -160,10 +160,12 @@ void frmSPCData::chooseProduct() {
 
 void frmSPCData::fillPrograms(const Choice &choice) {
     clearFrom(ProgramLevel);
-    const int type = modMain::ValidateProductInput({txtProduct, lblProduct}, {});
-    m_product = type != modMain::NoProduct || wasAnswered() ? txtProduct->text() : QString();
+    const std::optional<int> type = modMain::ValidateProductInput({txtProduct, lblProduct}, {});
+    m_product = type ? txtProduct->text() : QString();
+    if (!type)
+        showLack(true);
     showOrder();
-    if (type != modMain::NoProduct && !machine().isEmpty()) {
+    if (modMain::isProduct(type) && !machine().isEmpty()) {
         const ScopedValue loading(m_isLoading, true);
         m_programs = modGUI_Uti::FillProgramCombo(m_product, machine(), cmbProgram);
         showLack(m_programs.size() == 1);

@@ -38,11 +38,10 @@ bool frmScheduleEdit::lookUpProduct() {
     const double quantity = m_quantity.in(share());
     const double target = m_target.in(share());
     quint8 inPercent = 0;
-    m_isProductKnown =
-        modMain::ValidateProductInput({txtProduct, lblProduct}, {.prodType = modMain::GoodProduct},
-                                      &inPercent) != modMain::NoProduct;
-    // Without an answer it is looked for again.
-    m_product = m_isProductKnown || wasAnswered() ? txtProduct->text() : QString();
+    const std::optional<int> type = modMain::ValidateProductInput(
+        {txtProduct, lblProduct}, {.prodType = modMain::GoodProduct}, &inPercent);
+    m_isProductKnown = type == modMain::GoodProduct;
+    m_product = type ? txtProduct->text() : QString(); // without an answer it is looked for again
     if (m_product.isEmpty())
         return false;
     if (std::exchange(m_inPercent, inPercent != 0) != m_inPercent) {

@@ -1,4 +1,5 @@
 #include "data/order/productTypes.h"
+#include "core/db/requireAnswer.h"
 #include "core/lang/VarnekLan.h"
 #include "core/localstore/VarnecPDB.h"
 #include "core/system/ProgramState.h"
@@ -35,19 +36,24 @@ QString modMain::IsOfProdType(const QString &table, int type) {
 
 modMain::VisibleProduct modMain::UserCanSeeProduct(const QString &product, const ProductCheck &check) {
     VisibleProduct found;
+    if (product.trimmed().isEmpty())
+        return found;
     if (check.useMachineRelation) {
         // The standards of "0" hold where a time usage has none of its own.
-        const auto isMadeIn = [&](const QString &timeUsage) {
-            return !timeUsage.isEmpty() && Mtp2::UserCanSee(product, timeUsage, check.prodType,
-                                                            found.description, found.type, found.inPercent);
-        };
-        found.isFound = isMadeIn(check.timeUsage) || isMadeIn(u"0"_s);
+        for (const QString &timeUsage : {check.timeUsage, u"0"_s}) {
+            if (found.isFound || timeUsage.isEmpty())
+                continue;
+            found.isFound = Mtp2::UserCanSee(product, timeUsage, check.prodType, found.description,
+                                             found.type, found.inPercent);
+            found.isUnknown |= !wasAnswered();
+        }
         return found;
     }
     Prod record;
-    if (!product.isEmpty() && record.GetRecord(product) &&
-        (check.prodType == NoProduct || record.ProdType == check.prodType))
-        found = {true, record.DescByLang(program().person.Lang), record.ProdType, record.InPct};
+    if (!record.GetRecord(product))
+        found.isUnknown = !wasAnswered();
+    else if (check.prodType == NoProduct || record.ProdType == check.prodType)
+        found = {true, false, record.DescByLang(program().person.Lang), record.ProdType, record.InPct};
     return found;
 }
 

@@ -119,9 +119,10 @@ std::optional<QString> FindProductByCode(const QString &expected, const QString 
         if (!answer)
             return std::nullopt;
         const QString code = inCapitals(answer->value(0));
-        if (modMain::UserCanSeeProduct(code, {.prodType = type}).isFound)
+        const modMain::VisibleProduct product = modMain::UserCanSeeProduct(code, {.prodType = type});
+        if (product.isFound)
             return code;
-        VarnekLan::ShowMessage(u"ProdNotFound2"_s, code);
+        VarnekLan::ShowMessage(product.isUnknown ? u"DatabaseAway"_s : u"ProdNotFound2"_s, code);
     }
     return std::nullopt;
 }

@@ -57,6 +57,12 @@ TEST_F(EntriesTest, ATypedProductShowsItsDescription) {
     EXPECT_EQ(modMain::ValidateProductInput(product, {.prodType = modMain::GoodProduct}), modMain::NoProduct);
     EXPECT_EQ(label.caption(), u"Click to select"_s);
     EXPECT_EQ(label.backColor(), modCommon::PresentColor(21));
+    database().run(u"RENAME TABLE z9prod TO away"_s);
+    EXPECT_EQ(modMain::ValidateProductInput(product, {}), std::nullopt);
+    EXPECT_EQ(modMain::ValidateProductInput(product, {.useMachineRelation = true}), std::nullopt);
+    entry.setText({});
+    EXPECT_EQ(modMain::ValidateProductInput(product, {}), modMain::NoProduct) << "nobody was asked";
+    database().run(u"RENAME TABLE away TO z9prod"_s);
 }
 
 TEST_F(EntriesTest, PeriodsAreWholeDaysWithoutTimes) {

@@ -261,6 +261,22 @@ TEST_F(MeasuresConfigurationTest, ClosingAsksAboutWhatIsNotStored) {
     }
 }
 
+TEST_F(MeasuresConfigurationTest, WhatIsTypedStaysWhileTheDatabaseIsAway) {
+    insertProgram(u"A"_s);
+    write(window, u"txtDescProgram"_s, u"Other"_s);
+    const auto typed = [this] { return hand::control<ui::TextBox>(window, u"txtDescProgram"_s).text(); };
+    database().run(u"RENAME TABLE z9prod TO away"_s);
+    window.txtProductId_LostFocus();
+    EXPECT_EQ(typed(), u"Other"_s);
+    EXPECT_EQ(told, QStringList());
+    chooseProduct(u"HOUS150"_s);
+    EXPECT_EQ(std::exchange(told, {}), QStringList(VarnekLan::TranslateText(u"DatabaseAway"_s)));
+    database().run(u"RENAME TABLE away TO z9prod"_s);
+    window.txtProductId_LostFocus();
+    insertProgram(u"B"_s);
+    EXPECT_EQ(ids(u"prpg"_s), u"HOUS100-A HOUS150-B"_s);
+}
+
 TEST_F(MeasuresConfigurationTest, AFieldTellsLotsApart) {
     insertProgram(u"A"_s);
     insertMeasure(u"D1"_s);
