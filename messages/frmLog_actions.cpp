@@ -15,6 +15,8 @@
 
 using namespace Qt::StringLiterals;
 
+constexpr int tableCodeLength = 4;
+
 static void tellRefused() {
     record::tellRefused(VarnekLan::TranslateText(u"cmdRegistry"_s).toLower());
 }
@@ -142,9 +144,11 @@ void frmLog::answer() {
 }
 
 void frmLog::write() {
-    the<frmCommunicate>().ShowNew({.returnTo = this,
-                                   .machine = filter().machine,
-                                   .stored = [this](const QString &) { RefreshGrid(); }});
+    the<frmCommunicate>().ShowNew(
+        {.returnTo = this, .machine = filter().machine, .stored = [this](const QString &link) {
+             RefreshGrid();
+             choose(link.mid(tableCodeLength));
+         }});
 }
 
 void frmLog::forward() {

@@ -331,6 +331,7 @@ TEST_F(RegisterTest, ANoteForEverybodyIsFoundByAll) {
                    "('l','%1',2,'SHORVAT','logs on'),('w','%1',4,'','wrong')"_s.arg(hoursAgo(1)));
     open();
     write(u"All"_s);
+    EXPECT_EQ(text(), u"A"_s) << "who wrote it sees it";
     write(u"Keller"_s, u"JKELLER-"_s);
     EXPECT_EQ(subjects(u"SHORVAT"_s), u"A/AK"_s);
     EXPECT_EQ(subjects(u"JKELLER"_s), u"AK/AK"_s);
