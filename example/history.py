@@ -152,12 +152,13 @@ class History:
         begin = (self.now + timedelta(days=4)).replace(hour=6, minute=0, second=0, microsecond=0)
         self.order_number += 1
         number, former = self.order_number, None
-        for step, (machine, text) in enumerate((("IM01", "First half"), ("IM02", "Second half"), ("DB01", "Deburr")), 1):
-            order = self.plan_order(machine, "HOUS100", f"{number}-{step * 10}", begin + timedelta(hours=10 * (step - 1)),
-                                    Comment=text, WBS=f"1.{step}")
+        steps = (("IM01", "First half", 10, 50), ("IM02", "Second half", 10, 50), ("DB01", "Deburr", 20, 100))
+        for place, (machine, text, step, share) in enumerate(steps):
+            order = self.plan_order(machine, "HOUS100", f"{number}-{10 * (place + 1)}", begin + timedelta(hours=10 * place),
+                                    Comment=text, WBS=f"1.{place + 1}")
             for table, owner in (("Rous", "HOUS100"), ("Rost", order["Id"])):
-                self.add(table, Id=self.record_id(self.now), Id2=owner, Step=step * 10, Id_Mach=machine, Desc=text,
-                         Workload=100, CycleT=order["CycleT"], CycleQ=order["CycleQ"])
+                self.add(table, Id=self.record_id(self.now), Id2=owner, Step=step, Id_Mach=machine, Desc=text,
+                         Workload=share, CycleT=order["CycleT"], CycleQ=order["CycleQ"])
             if former:
                 self.add("Scsc", Id_Sche=order["Id"], Id_Pred=former["Id"], Type=1)
             former = order
