@@ -74,7 +74,7 @@ RecordingWindow::RecordingWindow(const QString &name, Page page) : Window(name),
             [this](PlantChanges::Kind kind, const QString &machine, const QString &stamp) {
                 constexpr std::array kinds{PlantChanges::Production, PlantChanges::TimeUsage,
                                            PlantChanges::Consumption};
-                if (m_tellsItself)
+                if (isOwn(stamp))
                     return;
                 if (kind == kinds[m_page])
                     RefreshMng(machine, stamp);

@@ -111,7 +111,9 @@ protected:
     Mach m_machine;
     bool m_showsStored = false;     // what the list then lacks is saved
     bool BolRefreshPending = false; // records were changed elsewhere
-    bool m_tellsItself = false;     // of changes that its list has already
+    // The stamp of what this window records now, and shows by itself. Others may record meanwhile, too.
+    const QString *m_ownChange = nullptr;
+    bool isOwn(const QString &stamp) const { return m_ownChange && stamp == *m_ownChange; }
     bool BolFilling = false;        // controls are being filled by the program
 
     ui::Label *lblMachine = nullptr;

@@ -156,9 +156,9 @@ void frmTimeProduct::connectControls() {
     connect(this, &ui::Form::activated, this, &frmTimeProduct::showBalloons);
     connect(this, &ui::Form::activated, this, &frmTimeProduct::takeFieldsUp);
     connect(&plantChanges(), &PlantChanges::changed, this,
-            [this](PlantChanges::Kind kind, const QString &machine) {
+            [this](PlantChanges::Kind kind, const QString &machine, const QString &stamp) {
                 const bool isMaking = kind == PlantChanges::Production || kind == PlantChanges::Orders;
-                if (isMaking && machine == StrId_Process && visible() && !m_tellsItself)
+                if (isMaking && machine == StrId_Process && visible() && !isOwn(stamp))
                     followMachine();
             });
     connect(&plantChanges(), &PlantChanges::missed, this, &frmTimeProduct::followMachine);

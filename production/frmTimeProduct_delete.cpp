@@ -4,7 +4,6 @@
 #include "core/lang/VarnekLan.h"
 #include "core/lang/confirmDeletion.h"
 #include "data/machine/Macs.h"
-#include "data/record/productionRegistration_steps.h"
 #include "data/recordTexts.h"
 #include "production/frmTimeProduct.h"
 #include "production/productionChange.h"
@@ -57,7 +56,6 @@ void frmTimeProduct::deleteSelected() {
 
     if (newestIsGone && BolCurrentPeriod && !VarnekUtiCommon::IsBitSet(m_machine.Man, 0))
         Macs::QuickUpdSet(StrId_Process, 0, true);
-    modScheOperations::tellResult(StrId_Process, firstChanged);
     tellChanged(firstChanged);
     startAnew();
     if (isOutdated)

@@ -5,6 +5,7 @@
 #include "data/order/sche.h"
 #include "data/people/Pers.h"
 #include "data/record/presentStamp.h"
+#include "data/record/productionRegistration_steps.h"
 #include "production/CheckIn.h"
 #include "production/frmTimeProduct.h"
 
@@ -31,6 +32,7 @@ frmTimeProduct::Inserted frmTimeProduct::record(const ProductionRequest &request
     if (!isReady || !complete(prepared))
         return {.hasFailed = prepared.isUnanswered};
     prepared.entry.isReported &= isReportedToErp();
+    const ScopedValue<const QString *> own(m_ownChange, &prepared.entry.stamp);
     const StoredProduction stored = StoreProduction(prepared.entry, automatic);
     if (!stored.isStored)
         return {.hasFailed = true};
@@ -43,7 +45,6 @@ frmTimeProduct::Inserted frmTimeProduct::record(const ProductionRequest &request
             showNewRows(prepared.entry);
         }
     });
-    tellChanged(stored.stamp);
     return {.isStored = true,
             .quantity = prepared.entry.quantity,
             .stamp = stored.stamp,
@@ -52,8 +53,8 @@ frmTimeProduct::Inserted frmTimeProduct::record(const ProductionRequest &request
 }
 
 void frmTimeProduct::tellChanged(const QString &stamp) {
-    const ScopedValue own(m_tellsItself, true);
-    emit plantChanges().changed(PlantChanges::Production, StrId_Process, stamp);
+    const ScopedValue own(m_ownChange, &stamp);
+    modScheOperations::tellResult(StrId_Process, stamp);
 }
 
 // A second press, or one after "Delete", is a slip as a rule.

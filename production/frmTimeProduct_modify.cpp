@@ -13,7 +13,6 @@
 #include "data/order/orderOfPieces.h"
 #include "data/order/sche.h"
 #include "data/people/Pers.h"
-#include "data/record/productionRegistration_steps.h"
 #include "data/recordTexts.h"
 #include "platform/regional.h"
 #include "production/frmTimeProduct.h"
@@ -206,9 +205,7 @@ void frmTimeProduct::modifyOne(const ListedProduction &record, const QString &st
     const bool isOtherProduct = after.Id_Prod != change.before.Id_Prod;
     if (change.prodType == modMain::GoodProduct && (isOtherProduct || fieldsChanged))
         propagate(after, standard, u"(2)"_s);
-    const QString first = std::min(stamp, record.DateTime()); // figures from there on are others
-    modScheOperations::tellResult(StrId_Process, first);
-    tellChanged(first);
+    tellChanged(std::min(stamp, record.DateTime())); // figures from there on are others
     if (wasNewest && BolCurrentPeriod && !VarnekUtiCommon::IsBitSet(m_machine.Man, 0))
         Macs::QuickUpdSet(StrId_Process, 0, true);
 }

@@ -5,7 +5,6 @@
 #include "core/lang/VarnekLan.h"
 #include "data/fields/fieldChanges.h"
 #include "data/machine/Mtp2.h"
-#include "data/record/productionRegistration_steps.h"
 #include "production/frmTimeProduct.h"
 #include "production/productionChange.h"
 
@@ -132,7 +131,6 @@ void frmTimeProduct::modifyMany(const QList<ListedProduction> &records) {
             propagate(after, standard, u"(3)"_s);
     }
     if (!firstChanged.isEmpty()) {
-        modScheOperations::tellResult(StrId_Process, firstChanged);
         tellChanged(firstChanged);
         startAnew();
     }

@@ -1,6 +1,5 @@
 #include "production/onePiece.h"
 
-#include "core/system/PlantChanges.h"
 #include "data/people/responsible.h"
 #include "data/record/presentStamp.h"
 
@@ -35,10 +34,7 @@ StoredProduction recordOnePiece(const QString &machine) {
             return {};
         prepared.entry.isReported &= Mach::IsLinkedWithErp(machine);
         constexpr bool isAutomatic = true;
-        const StoredProduction stored = StoreProduction(prepared.entry, isAutomatic);
-        if (stored.isStored)
-            emit plantChanges().changed(PlantChanges::Production, machine, stored.stamp);
-        return stored;
+        return StoreProduction(prepared.entry, isAutomatic);
     } catch (const RunTimeError &failure) {
         tellNoAnswer(failure);
         return {};

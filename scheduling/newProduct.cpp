@@ -2,7 +2,6 @@
 
 #include "comm/trace.h"
 #include "core/lang/VarnekLan.h"
-#include "core/system/PlantChanges.h"
 #include "data/people/responsible.h"
 
 using namespace Qt::StringLiterals;
@@ -24,9 +23,7 @@ std::optional<StoredProduction> recordNewProduct(const Mach &machine, const QStr
     if (PrepareProduction(place, entries, request, prepared)) {
         constexpr bool asksAboutEnd = false; // of an order that only begins
         stored = StoreProduction(prepared.entry, !asksAboutEnd);
-        if (stored->isStored)
-            emit plantChanges().changed(PlantChanges::Production, machine.Id, stored->stamp);
-        else
+        if (!stored->isStored)
             stored.reset();
     }
     VarnekCom::SendTrace(u"ResultChange_GUI"_s, stored ? u"ProdChange succeed"_s : u"ProdChange failed"_s);

@@ -6,6 +6,7 @@
 #include "core/db/VarnekLogWin.h"
 #include "core/db/runInTransaction.h"
 #include "core/localstore/VarnecPDB.h"
+#include "core/system/PlantChanges.h"
 #include "core/system/ProgramState.h"
 #include "data/fields/fieldTexts.h"
 #include "data/machine/Mach.h"
@@ -36,6 +37,8 @@ bool storeFieldValues(const QString &product, const QString &standard, const QSt
 void tellResult(const QString &machine, const QString &stamp) {
     VarnekCom::SendMessage(VarnekUtiCommon::GetNowStamp(), u"CENTRAL"_s,
                            QStringList{u"[SR]"_s, u"0"_s, machine, stamp}.join(u'|'), {});
+    VarnekCom::AfterTransaction(
+        [=] { emit plantChanges().changed(PlantChanges::Production, machine, stamp); });
 }
 
 // --- Linked machines

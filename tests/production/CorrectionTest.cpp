@@ -324,6 +324,10 @@ TEST_F(RecordingTest, CorrectedChangesOfProductAreCorrectedOnLinkedMachines) {
         return rows(
             u"SELECT GROUP_CONCAT(Id,RIGHT(MachDate,14) ORDER BY Id) FROM z9tspr WHERE Id IN ('1','2')"_s);
     };
+    QStringList heard; // by this terminal's windows
+    const QObject listener;
+    QObject::connect(&plantChanges(), &PlantChanges::changed, &listener,
+                     [&](PlantChanges::Kind, const QString &machine) { heard << machine; });
     ASSERT_TRUE(window.ShowIn(u"R"_s, nullptr));
     press(u"cmdEditProd"_s);
     QString there = stamp;
@@ -334,6 +338,7 @@ TEST_F(RecordingTest, CorrectedChangesOfProductAreCorrectedOnLinkedMachines) {
         EXPECT_EQ(rows(u"SELECT RIGHT(MachDate,14) FROM z9tspr WHERE Id='R'"_s), at(seconds));
         EXPECT_EQ(onLinkedMachines(), u"1%1,2%2"_s.arg(there, stamp)) << told.join(u'|').toStdString();
     }
+    EXPECT_EQ(heard, QStringList({u"IM01"_s, u"PK01"_s, u"IM01"_s, u"PK01"_s, u"PK01"_s}));
     enter(u"txtTime"_s, VarnekUtiCommon::StampToTimeText(there));
     press(u"cmdModify"_s);
     press(u"cmdDelete"_s);
