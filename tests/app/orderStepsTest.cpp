@@ -83,6 +83,10 @@ TEST_F(OrderStepsTest, WhatIsMissingBecomesScrapOrRework) {
     EXPECT_EQ(recorded.quantity, 5);
     EXPECT_EQ(recorded.stamp, now);
     EXPECT_FALSE(recorded.explanation.isEmpty());
+    database().run(u"DELETE FROM z9prpr"_s); // scrap that belongs to no product is that of all
+    EXPECT_TRUE(settle({u"40"_s}));
+    EXPECT_EQ(recorded.kind, Ready::Scrap);
+    database().run(u"INSERT INTO z9prpr (Id_Prod1,IO,Id_Prod2) VALUES ('S1',1,'P1'),('R1',1,'P1')"_s);
 
     database().run(u"INSERT INTO z9mtp2 (Id) VALUES ('M1-0-R1-20240101000000')"_s);
     modGUI_Uti::ClearMachineProductsCache();
