@@ -349,13 +349,12 @@ bool frmIO::ReplaceInputProduct(bool &cancelled) {
     recording.IOFree();
     recording.IOInputAdd(*row);
     recording.IOInputToReplaceAdd(replacement);
-    const auto change = recording.ProdChange({.product = txtProductId->text(),
-                                              .orderId = txtPN->text(),
-                                              .order = order.Id,
-                                              .reference = order.Ref,
+    const auto change = recording.ProdChange(txtProductId->text(),
+                                             {.orderId = txtPN->text(),
+                                              .link = ParentId,
                                               .standard = standard,
                                               .title = order.Comment,
-                                              .link = ParentId,
+                                              .reference = order.Ref,
                                               .inheritsFields = true,
                                               .materialSource = modGUI_Uti::MaterialQuestion::Confirmed});
     if (!change.isStored) {

@@ -45,24 +45,7 @@ public:
 
     // The machine makes another product from now on (frmTimeProduct_product.cpp). EntryWasCancelled tells
     // whether the operator left.
-    struct ProductChange {
-        QString product;
-        QString orderId;
-        QString order; // its record
-        QString reference;
-        QString standard; // whose fields are asked for
-        QString title;
-        QString link; // the order, or the movement of material, that it belongs to
-        bool inheritsFields = false;
-        int materialSource = 0; // modGUI_Uti::MaterialQuestion::Source
-        bool isGrouper = false;
-        bool isNewProduct = false;
-        bool keepsOrder = false;
-        bool waitsForCounts = false;
-        bool startsOrder = false;
-        bool quantityWasReset = false;
-    };
-    Inserted ProdChange(const ProductChange &change);
+    Inserted ProdChange(const QString &product, ProductionRequest request);
     // Materials for the next change of product.
     void IOFree();
     void IOInputAdd(const modIO::Material &input) { m_inputs.append({.IORecord = input}); }

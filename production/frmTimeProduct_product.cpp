@@ -77,29 +77,17 @@ void frmTimeProduct::IOFree() {
     m_replaced.clear();
 }
 
-frmTimeProduct::Inserted frmTimeProduct::ProdChange(const ProductChange &change) {
+frmTimeProduct::Inserted frmTimeProduct::ProdChange(const QString &product, ProductionRequest request) {
     SetTimeBox();
-    txtProductId->setText(change.product);
+    txtProductId->setText(product);
     txtProductId_LostFocus();
     for (ui::TextBox *quantity : txtQ)
         quantity->setText(u"0"_s);
     showModeless();
 
-    const bool takesCallersOrder = VarnecPDB::PdbGetValue(u"Opti"_s, u"DumpOItoPN"_s).toDouble() != 0;
-    ProductionRequest request{.orderId = takesCallersOrder ? change.orderId : txtPN->text(),
-                              .link = change.link,
-                              .standard = change.standard,
-                              .title = change.title,
-                              .reference = change.reference,
-                              .isNewProduct = change.isNewProduct,
-                              .isGrouper = change.isGrouper,
-                              .startsOrder = change.startsOrder,
-                              .inheritsFields = change.inheritsFields,
-                              .keepsOrder = change.keepsOrder,
-                              .waitsForCounts = change.waitsForCounts,
-                              .quantityWasReset = change.quantityWasReset,
-                              .materialSource = change.materialSource};
-    if (change.materialSource != modGUI_Uti::MaterialQuestion::Stored) {
+    if (VarnecPDB::PdbGetValue(u"Opti"_s, u"DumpOItoPN"_s).toDouble() == 0)
+        request.orderId = txtPN->text();
+    if (request.materialSource != modGUI_Uti::MaterialQuestion::Stored) {
         request.inputs = m_inputs;
         request.outputs = m_outputs;
         request.replaced = m_replaced;

@@ -728,12 +728,8 @@ TEST_F(RecordingTest, AnOrderBringsItsProduct) {
     from.showModeless();
     ASSERT_TRUE(window.ShowIt({.machine = u"PK01"_s, .returnTo = &from}));
     control<ui::TextBox>(u"txtPN"_s).setText(order[1]);
-    const auto changed = window.ProdChange({.product = order[2],
-                                            .order = order[0],
-                                            .link = order[0],
-                                            .isNewProduct = true,
-                                            .keepsOrder = true,
-                                            .startsOrder = true});
+    const auto changed = window.ProdChange(
+        order[2], {.link = order[0], .isNewProduct = true, .startsOrder = true, .keepsOrder = true});
     EXPECT_TRUE(changed.isStored);
     EXPECT_EQ(told + asked, QStringList());
     EXPECT_EQ(rows(u"SELECT PN,Id_Prod,QT,Paused FROM z9tspr WHERE Id_Author='SHORVAT'"_s),
