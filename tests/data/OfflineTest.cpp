@@ -49,6 +49,7 @@
 #include "data/people/Tste.h"
 #include "data/people/inOut.h"
 #include "data/quality/ListedTask.h"
+#include "data/quality/LotSamples.h"
 #include "data/quality/MeasSet.h"
 #include "data/quality/MeasureSeries.h"
 #include "data/record/Even.h"
@@ -366,6 +367,11 @@ constexpr Question questions[] = {
               Meas::GetFieldValues(u"LOT"_s, Macs::GetRecordProductAct(machine), machine))
              texts << lot.value + lot.stamp;
          EXPECT_FALSE(texts.isEmpty());
+         const QString measured = Spcd::GetId2(u"LOT"_s);
+         const QList<Tspr> lot = record::load<Tspr>(
+             {.table = u"TSPR"_s,
+              .where = u"MachDate="_s + sqlText(machine + VarnekUtiCommon::StampOf(measured))});
+         EXPECT_TRUE(!lot.isEmpty() && LotSamples(lot.value(0)).follow()) << "it stays there";
          const QString packed = u"PK01-"_s + Macs::GetRecordProductAct(u"PK01"_s);
          const QString longAgo = VarnekUtiCommon::DateToStamp(clockwork::localNow().addYears(-1));
          for (const QString &beginning : {packed, packed + u"-TAPE-BACK"_s}) {
@@ -462,7 +468,12 @@ protected:
         useTexts();
         clockwork::freezeAt(clockwork::localNow());
         database().fillWithExamplePlant(3);
-        database().run(u"UPDATE z9prod SET `Group`=1 WHERE Id='HOUS150'"_s); // others are made with it
+        database().run(u"UPDATE z9prod SET `Group`=1 WHERE Id='HOUS150';" // others are made with it
+                       "INSERT INTO z9meas (Id,SizeSb,Id_Mach,FieldVar) SELECT "
+                       "CONCAT(Id_Prod,'-LOTS-D1-20240101000000'),1,Id,'LOT' FROM z9macs WHERE Id='IM01';"
+                       "INSERT INTO z9spcd (Id,Id2,SubGroup,Value) SELECT 'LOT',CONCAT('IM01-',Id_Prod,"
+                       "'-LOTS-D1-',RIGHT(MachDate,14)),'LOT',1 FROM z9tspr WHERE MachDate LIKE 'IM01%' "
+                       "ORDER BY MachDate DESC LIMIT 1"_s);
         program().device.CurrentDeviceId = u"TERM1"_s;
     }
     ~OfflineTest() override {
