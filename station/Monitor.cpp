@@ -147,13 +147,14 @@ void Monitor::answerQuickUpdates(const QList<Mach> &machines) {
     const auto setBits = [](const Mach &machine, int bits) {
         database::execute(u"UPDATE z9macs SET QuickUpd=QuickUpd|? WHERE Id=?"_s, {bits, machine.Id});
     };
-    const QDateTime now = Regional::SafeNow();
+    // What begins now, such as the next order, comes behind the pieces that were counted for it.
+    const QDateTime until = Regional::SafeNow().addSecs(-1);
     for (const Mach &machine : machines) {
         const int request = machine.State.QuickUpd;
         bool isAnswered = false;
         if (request & 1) {
             database::execute(u"UPDATE z9macs SET QuickUpd=QuickUpd&~1 WHERE Id=?"_s, {machine.Id});
-            changed(Production, machine.Id, VarnekUtiCommon::DateToStamp(now));
+            changed(Production, machine.Id, VarnekUtiCommon::DateToStamp(until));
         }
         for (int slot = 0; slot < slotCount; ++slot) {
             const int wanted = 2 << slot, takenUp = 16 << slot, done = 128 << slot;
@@ -162,8 +163,8 @@ void Monitor::answerQuickUpdates(const QList<Mach> &machines) {
             setBits(machine, takenUp);
             DbTransaction transaction;
             const bool isSimulated = settings().isOn(u"Simulation"_s);
-            if (isSimulated && simulatedPieces::record(machine, slot, now))
-                changed(Production, machine.Id, VarnekUtiCommon::DateToStamp(now));
+            if (isSimulated && simulatedPieces::record(machine, slot, until))
+                changed(Production, machine.Id, VarnekUtiCommon::DateToStamp(until));
             setBits(machine, done);
             transaction.commit();
             isAnswered = true;

@@ -403,6 +403,19 @@ TEST_F(MonitorTest, AnswersQuickUpdates) {
               u"730"_s);
 }
 
+// Else the last pieces of an order could be behind the start of the next one, and the machine went on with it.
+TEST_F(MonitorTest, WhatIsCountedOnRequestComesBeforeWhatBeginsNow) {
+    database().run(u"REPLACE INTO z9conf VALUES ('CENTRAL','Simulation','1');DELETE FROM z9tspr WHERE "
+                   "MachDate>'IM01%1' AND MachDate<'IM02'"_s.arg(stamp(10)));
+    const StationProgram station;
+    database().run(u"UPDATE z9macs SET QuickUpd=2 WHERE Id='IM01'"_s);
+    EXPECT_EQ(waitFor(u"SELECT QuickUpd&128 FROM z9macs WHERE Id='IM01'"_s, u"128"_s), u"128"_s);
+    const QString now = stamp(0);
+    const QString counted = value(u"SELECT MAX(RIGHT(MachDate,14)) FROM z9tspr WHERE MachDate LIKE 'IM01%'"_s);
+    EXPECT_GT(counted, stamp(5));
+    EXPECT_LT(counted, now);
+}
+
 // Someone has saved it in the configuration.
 TEST_F(MonitorTest, GivesANewMachineItsMonitors) {
     database().run(u"UPDATE z9devi SET KI=1 WHERE Id='TERM2';"
