@@ -113,7 +113,8 @@ void frmTimeCons::connectControls() {
     for (const auto &[button, panel] : {std::pair(cmdEditI, IssueEntries), {cmdEditC, ConsumptionEntries}})
         connect(button, &TarskButton::clicked, this, [this, panel] {
             modTooltips::HideTooltip(); // it may point to a button that goes
-            showPanel(m_panel == panel ? Often : panel);
+            if (mayDropTyped())
+                showPanel(m_panel == panel ? Often : panel);
         });
 
     connect(cmbConsumptions, &ui::Widget::clicked, this, [this] {

@@ -126,6 +126,8 @@ void frmTimeProduct::connectControls() {
     command(cmdNextProduct, [this] { showOrders(true, m_hasChosen); });
     command(cmdPaused, [this] { SetPauseState(false); });
     command(cmdEditProd, [this] {
+        if (!mayDropTyped())
+            return;
         if (!m_isEditing)
             showEntriesAnew();
         SetEditorMode(Toggle);

@@ -110,6 +110,8 @@ void frmTimeSheet::connectControls() {
     command(cmdDelete, [this] { deleteSelected(); });
     command(cmdEditTU, [this] {
         modTooltips::HideTooltip(); // it may point to a button that goes
+        if (!mayDropTyped())
+            return;
         if (!m_isEditing)
             showChosen();
         SetEditPanel(!m_isEditing);

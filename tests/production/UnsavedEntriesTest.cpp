@@ -22,7 +22,8 @@ protected:
     }
     // open: with entries for the last record.
     void tryLeaving(const ui::Form &window, ui::TextBox &entry, const QString &typed,
-                    const std::function<void()> &open, const QString &close = u"cmdClose"_s) {
+                    const std::function<void()> &open, const QStringList &ways) {
+        const QString &close = ways.first();
         const QStringList question(VarnekLan::GetMessageText(u"6"_s));
         open();
         const QString shown = entry.text();
@@ -33,11 +34,13 @@ protected:
         open();
         EXPECT_EQ(entry.text(), shown);
         entry.setText(typed);
-        answers = {VarnekLan::No};
-        press(window, close);
-        EXPECT_EQ(std::exchange(told, {}), question);
-        EXPECT_TRUE(window.visible());
-        EXPECT_EQ(entry.text(), typed);
+        for (const QString &way : ways) {
+            answers = {VarnekLan::No};
+            press(window, way);
+            EXPECT_EQ(std::exchange(told, {}), question) << way.toStdString();
+            EXPECT_TRUE(entry.visible());
+            EXPECT_EQ(entry.text(), typed);
+        }
         press(window, close);
         EXPECT_FALSE(window.visible());
 
@@ -59,7 +62,7 @@ TEST_F(UnsavedEntriesTest, OfProductions) {
         ASSERT_TRUE(window.ShowIn(last, nullptr));
         press(window, u"cmdEditProd"_s);
     };
-    tryLeaving(window, quantity, u"1"_s, open);
+    tryLeaving(window, quantity, u"1"_s, open, {u"cmdClose"_s, u"cmdEditProd"_s});
     open();
     quantity.setText(u"1"_s);
     press(window, u"cmdModify"_s);
@@ -88,10 +91,12 @@ TEST_F(UnsavedEntriesTest, OfStates) {
     window.load();
     const QString last = rows(u"SELECT Id FROM z9tstu WHERE MachDate LIKE 'PK01%' AND EndTime<>'' ORDER BY "
                               "MachDate DESC LIMIT 1"_s);
-    tryLeaving(window, box(window, u"txtEndTime"_s), u"00:00:01"_s, [&] {
-        ASSERT_TRUE(window.ShowIn(last, nullptr));
-        press(window, u"cmdEditTU"_s);
-    });
+    tryLeaving(window, box(window, u"txtEndTime"_s), u"00:00:01"_s,
+               [&] {
+                   ASSERT_TRUE(window.ShowIn(last, nullptr));
+                   press(window, u"cmdEditTU"_s);
+               },
+               {u"cmdClose"_s, u"cmdEditTU"_s});
 }
 
 TEST_F(UnsavedEntriesTest, OfConsumption) {
@@ -99,10 +104,12 @@ TEST_F(UnsavedEntriesTest, OfConsumption) {
     window.load();
     const QString last =
         rows(u"SELECT Id FROM z9tsco WHERE MachDate LIKE 'IM01%' ORDER BY MachDate DESC LIMIT 1"_s);
-    tryLeaving(window, box(window, u"txtQtCons"_s), u"1234"_s, [&] {
-        ASSERT_TRUE(window.ShowIn(last, nullptr));
-        press(window, u"cmdEditC"_s);
-    });
+    tryLeaving(window, box(window, u"txtQtCons"_s), u"1234"_s,
+               [&] {
+                   ASSERT_TRUE(window.ShowIn(last, nullptr));
+                   press(window, u"cmdEditC"_s);
+               },
+               {u"cmdClose"_s, u"cmdEditC"_s, u"cmdEditI"_s});
 }
 
 TEST_F(UnsavedEntriesTest, OfMaterials) {
@@ -114,16 +121,15 @@ TEST_F(UnsavedEntriesTest, OfMaterials) {
         rows(u"SELECT Id,MachDate,PN,Id_Prod FROM z9tspr WHERE MachDate LIKE 'IM03%' AND "
              "Id_Prod='HOUS150' ORDER BY MachDate DESC LIMIT 1"_s)
             .split(u'\t');
-    tryLeaving(
-        window, box(window, u"txtQT"_s), u"1234"_s,
-        [&] {
-            window.ShowIt({.product = record.value(3),
-                           .owner = record.value(0),
-                           .orderId = record.value(2),
-                           .machDate = record.value(1),
-                           .edit = true,
-                           .returnTo = &caller});
-            hand::key(window, Qt::Key_Up);
-        },
-        u"cmdAccept"_s);
+    tryLeaving(window, box(window, u"txtQT"_s), u"1234"_s,
+               [&] {
+                   window.ShowIt({.product = record.value(3),
+                                  .owner = record.value(0),
+                                  .orderId = record.value(2),
+                                  .machDate = record.value(1),
+                                  .edit = true,
+                                  .returnTo = &caller});
+                   hand::key(window, Qt::Key_Up);
+               },
+               {u"cmdAccept"_s});
 }
