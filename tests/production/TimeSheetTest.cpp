@@ -192,7 +192,7 @@ TEST_F(TimeSheetTest, ACauseLeavesTheTimesOfTheStop) {
     willType({u"worn"_s});
     press(u"cmdTUJust"_s);
     chooseState(u"TFAI"_s, u"TOOL"_s);
-    EXPECT_EQ(told, QStringList());
+    EXPECT_EQ(told, QStringList(texts(u"6"_s))) << "when they were left";
     EXPECT_EQ(periods(), u"0530 PRO 0700, 0700 TOOL 0720, 0720 PRO -"_s);
 }
 
