@@ -2,6 +2,7 @@
 
 #include "core/common/Pieces.h"
 #include "core/common/modCommon.h"
+#include "core/common/unjustified.h"
 #include "core/lang/VarnekLan.h"
 #include "core/localstore/VarnecPDB.h"
 #include "core/system/ProgramState.h"
@@ -74,6 +75,7 @@ void Graph::GraphLoadCollection(Line &line, bool forConfiguration, int alertLeve
                 machine = &*found;
                 object.TextTop = forConfiguration ? machine->Id + u'-' + machine->Desc : machine->VisLabel;
                 object.Colour = machine->VisColor;
+                object.isUnexplained = !forConfiguration && machine->State.Id_TU == unjustified;
             }
         } else if (record.ObjType == GraphObject::ProductionLine) {
             object.TextTop = id[1] + u'-' + descriptionOf(u"Line"_s, id[1]) + u'-' + id[0];

@@ -221,11 +221,25 @@ void GraphObject::DrawTile() {
     m_drawnEnd = top + bandHeight;
     Canvas->drawBox(tile.x1(), top, tile.x2(), tile.y2() - cellHeight, drawingColor(), Filled);
     Canvas->drawBox(tile.x1(), top, tile.x2(), m_drawnEnd, drawingColor(), true);
+    if (isUnexplained)
+        drawFrame(tile, cellHeight);
     drawTexts(false);
     if (m_hasAlerts)
         drawAlerts(tile, cellHeight);
     else
         Canvas->drawBox(tile.x1(), tile.y1(), tile.x2(), tile.y2(), drawingColor());
+}
+
+// White alone would hardly be seen on a plan.
+void GraphObject::drawFrame(const QLineF &tile, double cellHeight) {
+    const int usual = Canvas->drawWidth();
+    const int thick = 3 * usual;
+    const double inside = thick / 2.0;
+    Canvas->setDrawWidth(thick);
+    Canvas->drawBox(tile.x1() + inside, tile.y1() + cellHeight + inside, tile.x2() - inside,
+                    std::max(tile.y2() - cellHeight, m_drawnEnd) - inside,
+                    modCommon::PresentColor(modCommon::RED));
+    Canvas->setDrawWidth(usual);
 }
 
 // Three above the tile and three below it, where its texts end.

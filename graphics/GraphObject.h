@@ -47,6 +47,7 @@ public:
     bool Selected = false;
     bool Outline = false; // with a shadow
     bool Filled = false;
+    bool isUnexplained = false; // a machine stands, and nobody has said why: its tile has a thick frame
     int Colour = 0;
     int Ink = 0; // in place of no colour
     double FontSize = 14;
@@ -85,6 +86,7 @@ private:
     int drawingColor() const;
     int textColor(bool outline, bool inverted, QPointF at) const;
     void drawTexts(bool outline);
+    void drawFrame(const QLineF &tile, double cellHeight);
     void drawAlerts(const QLineF &tile, double cellHeight);
 
     QList<GraphPoint> m_points;

@@ -125,6 +125,15 @@ TEST_F(GraphTest, TileOfMachineOnImage) {
     EXPECT_EQ(tile.alertAt(80, 110), -1);
     EXPECT_EQ(m_canvas.pixel(42, 70 + int(m_canvas.textHeight(u"0"_s)) + 3), role(modCommon::GREEN));
 
+    EXPECT_EQ(m_canvas.pixel(40, 110), role(modCommon::GREEN));
+
+    // Nobody has said why it stands.
+    machine.State.Id_TU = u"FAI"_s;
+    machine.VisColor = role(modCommon::WHITE);
+    m_graph.GraphLoadCollection(line, false, 1, {machine});
+    m_graph.GraphDrawCollection(true);
+    EXPECT_EQ(m_canvas.pixel(41, 110), role(modCommon::RED));
+
     // The next area has no image: its elements fill the whole canvas.
     m_graph.GraphImage.clear();
     m_graph.GraphClear();
