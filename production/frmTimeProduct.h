@@ -192,7 +192,8 @@ private:
     Inserted record(const ProductionRequest &request, const QStringList &quantities,
                     const std::function<bool(PreparedProduction &)> &complete, bool automatic = false);
     void showNewRows(const modScheOperations::ProductionEntry &entry);
-    bool isMeant(const QStringList &quantities) const; // or the person doesn't want to insert them
+    bool isMeant(bool isTyped,
+                 const QStringList &quantities) const; // or the person doesn't want to insert them
     void insertFromEntries();
     bool isGrouper(const QString &stamp) const;
     // Clocks the person in where that is needed. False: nothing may be recorded.
@@ -247,7 +248,7 @@ private:
 
     QList<ListedProduction> m_rows; // the records of the list
     ShownTexts m_entries;
-    Calcs m_calculation;            // of the machine's quantities
+    Calcs m_calculation; // of the machine's quantities
     QString StrLastProductId;
     QString StrLastOrder;
     int BytProdType = modMain::GoodProduct;

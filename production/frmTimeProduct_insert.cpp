@@ -57,13 +57,16 @@ void frmTimeProduct::tellChanged(const QString &stamp) {
     modScheOperations::tellResult(StrId_Process, stamp);
 }
 
-// A second press, or one after "Delete", is a slip as a rule.
-bool frmTimeProduct::isMeant(const QStringList &quantities) const {
-    const bool isRecorded = singleRow() > 0 && !hasTyped();
-    const bool isNothing = std::ranges::all_of(
-        quantities, [](const QString &quantity) { return Regional::CSafeDbl(quantity) == 0; });
-    return (!isRecorded || VarnekLan::ShowMessage(u"RecordSameAgain"_s) == VarnekLan::Yes) &&
-           (!isNothing || VarnekLan::ShowMessage(u"TSPRQtZero"_s) == VarnekLan::Yes);
+// A second press, or one after "Delete", is a slip as a rule. Who may not type quantities, since the machine
+// counts them, tells with a record of none what it makes from now on.
+bool frmTimeProduct::isMeant(bool isTyped, const QStringList &quantities) const {
+    const bool isRecorded = singleRow() > 0 && !isTyped;
+    const bool isNothing =
+        (!isTyped || txtQ(0)->enabled()) && std::ranges::all_of(quantities, [](const QString &quantity) {
+            return Regional::CSafeDbl(quantity) == 0;
+        });
+    return (!isRecorded && !isNothing) ||
+           VarnekLan::ShowMessage(isNothing ? u"TSPRQtZero"_s : u"RecordSameAgain"_s) == VarnekLan::Yes;
 }
 
 void frmTimeProduct::insertFromEntries() {
@@ -74,8 +77,9 @@ void frmTimeProduct::insertFromEntries() {
     CheckIn checkIn;
     if (!making || CheckEntryFields(false, true))
         return;
+    const bool isTyped = hasTyped();
     const QStringList quantities = CollectBoxQuantities(false);
-    if (!isMeant(quantities) || !checkIn.ask(StrId_Process))
+    if (!isMeant(isTyped, quantities) || !checkIn.ask(StrId_Process))
         return;
     // More pieces like a chosen record are made now, unless the machine has gone on to something else.
     const bool isLate = making->hasLeft && chosenRow() > 0;

@@ -188,6 +188,22 @@ TEST_F(MomentTest, ASlipOfTheFingerIsAskedAbout) {
     EXPECT_EQ(own(), QString());
 }
 
+// The machine counts, and this person may not type quantities: a record of none changes its order.
+TEST_F(MomentTest, WhoMayNotTypeQuantitiesIsNotAskedAboutNone) {
+    rows(u"UPDATE z9mach SET Man=1"_s);
+    logOn(u"SHORVAT"_s, exceeds | supervisor);
+    ASSERT_TRUE(window.ShowIt({.machine = u"PK01"_s, .refresh = true}));
+    press(u"cmdEditProd"_s);
+    ASSERT_FALSE(control<ui::TextBox>(u"txtQ"_s, 0).enabled());
+    answers = {VarnekLan::No};
+    press(u"cmdInsert"_s);
+    EXPECT_EQ(std::exchange(told, {}), QStringList(message(u"TSPRQtZero"_s))) << "nothing was typed";
+    enter(u"txtPN"_s, u"X-1"_s);
+    press(u"cmdInsert"_s);
+    EXPECT_FALSE(told.contains(message(u"TSPRQtZero"_s)));
+    EXPECT_EQ(own(), u"BOX100\tX-1\t0"_s) << told.join(u'|').toStdString();
+}
+
 // The clock was set back, or shows an hour for the second time: what works now began "later".
 TEST_F(MomentTest, PiecesHaveTheirOrderAlsoInAnHourThatComesTwice) {
     startNext();
