@@ -70,7 +70,8 @@ void tellNotStored(const QString &key, const QString &reason = {}) {
                             (reason.isEmpty() ? QString() : u": "_s + reason));
 }
 
-// Nobody else changes it until the end of the transaction. While the ERP system is asked it has no quantity.
+// Nobody else changes it until the end of the transaction. What the ERP system has taken back for good has no
+// quantity by then.
 bool isAsRead(tsio read, QString &failed) {
     const QList<tsio> stored =
         record::loadFrom<tsio>(u"SELECT * FROM z9tsio WHERE Id=%1 FOR UPDATE"_s.arg(sqlText(read.Id)));
@@ -157,8 +158,8 @@ bool AddMovement(tsio &movement, const MovementChange &how, const NewFields &fie
 
 // --- Changing
 
-// A change that failed: the ERP system hears what somebody else has made of the record meanwhile, or what it
-// was.
+// A change or deletion that failed: the ERP system hears what somebody else has made of the record meanwhile,
+// or what it was.
 static void restore(const tsio &before, const MovementChange &how, const tsio &reported) {
     tsio kept;
     if (!kept.GetRecord(before.Id)) {
@@ -291,8 +292,8 @@ DeletedMovement DeleteMovement(const tsio &movement, const MovementChange &how) 
     if (isDeleted)
         return DeletedMovement::Deleted;
     tellNotStored(failed);
-    if (isWithdrawn) // else the ERP system refuses each further attempt
-        record::sendUpdate<tsio>(movement.Id, ChangeRecord::update(u"TSIO"_s).set(u"Id_Sync"_s, {}));
+    if (isWithdrawn)
+        restore(movement, how, movement);
     return DeletedMovement::Failed;
 }
 

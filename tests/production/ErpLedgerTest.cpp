@@ -5,6 +5,7 @@
 #include "data/order/Scst.h"
 #include "data/order/productTypes.h"
 #include "data/order/sche.h"
+#include "data/record/movementChange.h"
 #include "data/record/productionRegistration.h"
 #include "production/productionChange.h"
 #include "scheduling/periodProduction.h"
@@ -106,6 +107,23 @@ TEST_F(ErpLedgerTest, WhatOurDatabaseRefusesCountsNoMoment) {
     EXPECT_EQ(erp.held().size(), 1);
     EXPECT_EQ(open(), 0);
     EXPECT_EQ(unread(), u"0"_s);
+}
+
+TEST_F(ErpLedgerTest, AMaterialThatStaysAfterAllIsToldAgain) {
+    clockwork::freezeAt(clockwork::localNow());
+    add(u"X1"_s, 100);
+    const Tspr made = records().first();
+    tsio added{.Id = u"IO1"_s, .MachDate = made.MachDate, .Id2 = made.Id, .IO = 1, .Id_Prod = u"PA179"_s, .Qt = 7};
+    const modIO::MovementChange how{.orderId = u"X1"_s, .isRecorded = true, .isReported = true};
+    bool ignored = false;
+    EXPECT_TRUE(modIO::AddMovement(added, how, {}, ignored));
+    const QStringList held = erp.held();
+    EXPECT_EQ(held.size(), 2);
+    database().run(u"CREATE TRIGGER stays BEFORE DELETE ON z9tsio FOR EACH ROW SIGNAL SQLSTATE '45000'"_s);
+    const auto end = qScopeGuard([] { database().run(u"DROP TRIGGER stays"_s); });
+    EXPECT_EQ(modIO::DeleteMovement(added, how), modIO::DeletedMovement::Failed);
+    EXPECT_EQ(erp.held(), held);
+    EXPECT_EQ(open(), 0);
 }
 
 // Nobody needs to hear there of orders whose machine reports nothing.
