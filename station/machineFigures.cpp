@@ -136,10 +136,8 @@ static void calculate(const Mach &machine, const Mtp2 &standard, const QList<Rec
                       const QHash<QString, double> &cyclesOfOrders) {
     Calcs formula;
     record::loadById(standard.Id_Calc, formula);
-    const modFields::KeepFieldSet callers;
-    modFields::LoadOwnerFieldDefs(u"ProF"_s, standard.Product(), standard.Id, modFields::AllKinds,
-                                  machine.Id);
-    const FieldSet definitions = modFields::fields();
+    const FieldSet definitions = modFields::ownerFieldDefs(u"ProF"_s, standard.Product(), standard.Id,
+                                                           modFields::AllKinds, machine.Id);
     if (!mayTellTime(formula, definitions))
         return;
     QStringList ids;
@@ -155,7 +153,7 @@ static void calculate(const Mach &machine, const Mtp2 &standard, const QList<Rec
     for (Record *record : records) {
         const QString when = VarnekUtiCommon::DateToStamp(record->when);
         const auto later = std::ranges::upper_bound(present, machine.Id + when, {}, &Tspe::MachDate);
-        FieldSet &fields = modFields::fields() = live.value(record->id);
+        FieldSet fields = live.value(record->id);
         const FieldSet former = old.value(record->id, fields);
         for (qsizetype i = 0; i < fields.size(); ++i) {
             if (fields[i].ValueTexts.isEmpty())
@@ -168,7 +166,7 @@ static void calculate(const Mach &machine, const Mtp2 &standard, const QList<Rec
              .variables = formula.Vars,
              .formula = formula.Alg,
              .persons = later == present.begin() ? QString() : std::prev(later)->OperNames},
-            cycle);
+            cycle, fields);
         if (rate > 0 && (cycle.bothKnown || !cyclesOfOrders.contains(record->order)))
             record->secondsPerPiece = 1 / rate;
     }

@@ -171,16 +171,25 @@ static std::optional<QHash<QString, QList<ProF>>> definitionsOf(const QStringLis
 void LoadOwnerFieldDefs(const QString &definitions, const QString &owner, const QString &owner2, int kind,
                         const QString &machine) {
     ClearFieldSet();
+    const Answers answers;
+    fields() = ownerFieldDefs(definitions, owner, owner2, kind, machine);
+    if (!answers.areAll())
+        leaveUnread();
+}
+
+FieldSet ownerFieldDefs(const QString &definitions, const QString &owner, const QString &owner2, int kind,
+                        const QString &machine) {
     QStringList owners{owner, owner2, machine};
     owners.removeAll(QString());
     if (owner.isEmpty() && owner2.isEmpty())
-        return;
+        return {};
     auto byOwner = definitionsOf(owners, definitions);
     if (!byOwner)
-        return leaveUnread();
+        return {};
     for (QList<ProF> &own : *byOwner)
         own.removeIf([kind](const ProF &definition) { return !applies(definition.IO, kind); });
     const QList<ProF> lenders = byOwner->value(machine);
+    FieldSet set;
     for (const QString &each : {owner, owner2}) {
         for (const ProF &definition : each.isEmpty() ? QList<ProF>() : byOwner->value(each)) {
             Field field = defined(definition);
@@ -189,9 +198,10 @@ void LoadOwnerFieldDefs(const QString &definitions, const QString &owner, const 
             });
             if (field.Values.isEmpty() && lender != lenders.end())
                 field.Values = lender->Values;
-            fields().append(field);
+            set.append(field);
         }
     }
+    return set;
 }
 
 void LoadAllFieldDefs(const QString &definitions, int kind, bool withButtons) {
@@ -313,7 +323,11 @@ void clearValues(FieldSet &set) {
 
 bool LoadFieldValues(const QString &definitions, const QString &values, const QString &record,
                      const ValueLoad &load) {
-    return ReadFieldValuesInto(fields(), definitions, values, record, load);
+    const Answers answers;
+    const bool hasLink = ReadFieldValuesInto(fields(), definitions, values, record, load);
+    if (!answers.areAll())
+        leaveUnread();
+    return hasLink;
 }
 
 bool ReadFieldValuesInto(FieldSet &set, const QString &definitions, const QString &values,
@@ -324,7 +338,7 @@ bool ReadFieldValuesInto(FieldSet &set, const QString &definitions, const QStrin
         return false;
     const auto stored = storedValues({record}, definitions, values);
     if (!stored) {
-        leaveUnread();
+        set.clear();
         return false;
     }
     bool hasLink = false;

@@ -140,6 +140,9 @@ void SetFieldOwner(const FieldsRequest &request); // without reading anything
 
 void LoadOwnerFieldDefs(const QString &definitions, const QString &owner, const QString &owner2, int kind,
                         const QString &machine = {});
+// For who only reads: the same as a set of its own. Empty without an answer.
+FieldSet ownerFieldDefs(const QString &definitions, const QString &owner, const QString &owner2, int kind,
+                        const QString &machine = {});
 // Each variable of the table once.
 void LoadAllFieldDefs(const QString &definitions, int kind, bool withButtons);
 
@@ -151,6 +154,7 @@ struct ValueLoad {
 // The values of one record. True: one of them is a link.
 bool LoadFieldValues(const QString &definitions, const QString &values, const QString &record,
                      const ValueLoad &load = {});
+// Into any set; it is empty without an answer.
 bool ReadFieldValuesInto(FieldSet &set, const QString &definitions, const QString &values,
                          const QString &record, const ValueLoad &load = {});
 // The same for many records in one query: the set with the values of each. Throws without an answer.

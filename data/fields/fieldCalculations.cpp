@@ -21,12 +21,12 @@ QString numberText(float number) {
     return localform::numberText(number, 7);
 }
 
-// One formula over the current set. A field that is calculated itself gives its result, one level deep.
+// One formula over a set. A field that is calculated itself gives its result, one level deep.
 class Formula {
 public:
-    Formula(const Calculation &calculation, const FoundCycle &known,
+    Formula(const FieldSet &fields, const Calculation &calculation, const FoundCycle &known,
             const QHash<QString, Calcs> *calculations)
-        : m_calculation(calculation), m_cycle(known), m_calculations(calculations) {}
+        : m_fields(fields), m_calculation(calculation), m_cycle(known), m_calculations(calculations) {}
 
     float evaluate(FoundCycle &cycle) {
         QStringList values;
@@ -53,7 +53,7 @@ public:
 
 private:
     QString valueOf(const QString &variable) {
-        for (const Field &field : std::as_const(fields())) {
+        for (const Field &field : m_fields) {
             const QString name = field.Var.toUpper();
             takeCycle(field, name, u"CYCLET"_s, m_cycle.cycleTime, m_isTimeFound);
             takeCycle(field, name, u"CYCLEQ"_s, m_cycle.cycleQuantity, m_isQuantityFound);
@@ -65,7 +65,7 @@ private:
         if (variable == u"DATEASREF")
             return m_calculation.referenceDate;
         if (variable == u"CREATED")
-            return fields().value(0).Created;
+            return m_fields.value(0).Created;
         if (variable == u"NUMOPERS")
             return personsText();
         if (variable == u"CYCLET") {
@@ -99,7 +99,7 @@ private:
         inner.variables = found->Vars;
         inner.formula = found->Alg;
         FoundCycle ignored = m_cycle;
-        return numberText(Formula(inner, m_cycle, nullptr).evaluate(ignored));
+        return numberText(Formula(m_fields, inner, m_cycle, nullptr).evaluate(ignored));
     }
 
     QString personsText() const {
@@ -109,6 +109,7 @@ private:
         return QString::number(persons.count(u',') + 1);
     }
 
+    const FieldSet &m_fields;
     const Calculation &m_calculation;
     FoundCycle m_cycle;
     const QHash<QString, Calcs> *m_calculations; // nullptr: within another calculation
@@ -118,16 +119,16 @@ private:
 
 } // namespace
 
-float CalculateFieldValues(const Calculation &calculation, FoundCycle &cycle) {
+float CalculateFieldValues(const Calculation &calculation, FoundCycle &cycle, const FieldSet &set) {
     static VarnecPDB::Kept<QHash<QString, Calcs>> known({u"Calc"_s}); // figures ask for thousands of records
     const auto calculations = known.now();
     QStringList ids;
-    for (const Field &field : std::as_const(fields())) {
+    for (const Field &field : set) {
         if (!field.Id_Calc.isEmpty() && !calculations->contains(field.Id_Calc.toUpper()))
             ids << field.Id_Calc;
     }
     calculations->insert(record::loadByIds<Calcs>(ids));
-    return Formula(calculation, cycle, &*calculations).evaluate(cycle);
+    return Formula(set, calculation, cycle, &*calculations).evaluate(cycle);
 }
 
 // --- Factors

@@ -20,9 +20,9 @@ struct FoundCycle {
     bool bothKnown = false;    // the fields had both
     bool isDatesBased = false; // the formula compared two dates
 };
-// With the values of the current set; 0 for a formula that can't be evaluated. Beside fields a formula may
+// With the values of the set; 0 for a formula that can't be evaluated. Beside fields a formula may
 // use DATEASREF, CREATED, NUMOPERS, CYCLET and CYCLEQ.
-float CalculateFieldValues(const Calculation &calculation, FoundCycle &cycle);
+float CalculateFieldValues(const Calculation &calculation, FoundCycle &cycle, const FieldSet &set = fields());
 
 // How much one piece counts: 1 unless equivalence is used. A factor that was entered for the record multiplies
 // the product's, and one that wasn't changes nothing. What can't be asked is no factor: they throw.

@@ -43,9 +43,9 @@ VarsAndValues GetFieldVarsAndFirstValues(int count, bool skipOrderFields) {
 
 // Takes the items exactly as they come: a receiver reads them by their places.
 template <typename Item>
-static QString itemsOfFields(bool onlyStock, Item item) {
+static QString itemsOfFields(const FieldSet &set, bool onlyStock, Item item) {
     QStringList items;
-    for (const Field &field : std::as_const(fields())) {
+    for (const Field &field : set) {
         if (!onlyStock || field.Stock == 1)
             item(field, items);
     }
@@ -53,25 +53,27 @@ static QString itemsOfFields(bool onlyStock, Item item) {
 }
 
 QString GetFieldDescsText(bool onlyStock) {
-    return itemsOfFields(onlyStock, [](const Field &field, QStringList &items) { items << field.Desc; });
+    return itemsOfFields(fields(), onlyStock,
+                         [](const Field &field, QStringList &items) { items << field.Desc; });
 }
 
 QString GetFieldClassesText(bool onlyStock) {
-    return itemsOfFields(
-        onlyStock, [](const Field &field, QStringList &items) { items << QString::number(field.FClass); });
+    return itemsOfFields(fields(), onlyStock, [](const Field &field, QStringList &items) {
+        items << QString::number(field.FClass);
+    });
 }
 
-QString GetFieldValuesByTypeText(bool onlyStock, int type) {
-    return itemsOfFields(onlyStock, [type](const Field &field, QStringList &items) {
+QString GetFieldValuesByTypeText(bool onlyStock, int type, const FieldSet &set) {
+    return itemsOfFields(set, onlyStock, [type](const Field &field, QStringList &items) {
         if (type == AnyType || field.FType == type)
             items << field.ValueTexts.join(u',');
     });
 }
 
-FieldsByClass SplitFieldsByClass() {
+FieldsByClass SplitFieldsByClass(const FieldSet &set) {
     FieldsByClass found;
     QStringList equipment, locations, generic;
-    for (const Field &field : std::as_const(fields())) {
+    for (const Field &field : set) {
         if (field.ValueTexts.isEmpty())
             continue;
         const QString value = field.firstValue();
@@ -110,10 +112,10 @@ FieldsByClass SplitFieldsByClass() {
     return found;
 }
 
-bool MatchFieldValues(const QString &searched, const QString &description) {
+bool MatchFieldValues(const QString &searched, const QString &description, const FieldSet &set) {
     modDynMultiDimCommon::ListRows ids, texts;
     QStringList descriptions;
-    for (const Field &field : std::as_const(fields())) {
+    for (const Field &field : set) {
         ids << field.ValueIds;
         texts << field.ValueTexts;
         descriptions << field.Desc;

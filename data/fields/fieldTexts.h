@@ -1,4 +1,5 @@
-// Texts and lists that other records and screens keep of the current user-defined fields.
+// Texts and lists that other records and screens keep of user-defined fields: the current ones, if no others
+// are given.
 #pragma once
 #include "data/fields/FieldSet.h"
 
@@ -36,7 +37,7 @@ VarsAndValues GetFieldVarsAndFirstValues(int count, bool skipOrderFields);
 constexpr int AnyType = 24;
 QString GetFieldDescsText(bool onlyStock);
 QString GetFieldClassesText(bool onlyStock);
-QString GetFieldValuesByTypeText(bool onlyStock, int type = AnyType);
+QString GetFieldValuesByTypeText(bool onlyStock, int type = AnyType, const FieldSet &set = fields());
 
 // What the ERP system gets.
 struct FieldsByClass {
@@ -48,9 +49,10 @@ struct FieldsByClass {
     double factor = 1;
     QString generic; // "variable|value", joined by tabs
 };
-FieldsByClass SplitFieldsByClass();
+FieldsByClass SplitFieldsByClass(const FieldSet &set = fields());
 
 // Do the values hold what somebody searches for? With a description only that field counts.
-bool MatchFieldValues(const QString &searched, const QString &description = {});
+bool MatchFieldValues(const QString &searched, const QString &description = {},
+                      const FieldSet &set = fields());
 
 } // namespace modFields

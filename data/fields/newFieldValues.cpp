@@ -4,6 +4,7 @@
 #include "core/common/Regional.h"
 #include "core/common/VarnekUtiCommon.h"
 #include "core/common/modCommon.h"
+#include "core/db/requireAnswer.h"
 #include "core/db/runInTransaction.h"
 #include "core/lang/VarnekLan.h"
 #include "core/localstore/VarnecPDB.h"
@@ -265,8 +266,8 @@ static std::optional<QStringList> askFor(int index, const QStringList &texts,
 }
 
 // Then nobody knows what to ask for.
-static bool isUnread(bool tells) {
-    const bool isUnread = modFields::fieldsState().isUnread;
+static bool isUnread(bool tells, const Answers &answers = {}) {
+    const bool isUnread = modFields::fieldsState().isUnread || !answers.areAll();
     if (isUnread && tells)
         VarnekLan::ShowMessage(u"DatabaseAway"_s);
     return isUnread;
@@ -274,6 +275,7 @@ static bool isUnread(bool tells) {
 
 bool AskFields(const NewValuesRequest &request, EnteredValues &entered) {
     entered.clear();
+    const Answers answers;
     modFields::SetFieldOwner(request);
     if (request.reload)
         modFields::LoadOwnerFieldDefs(request.definitions, request.owner, request.owner2, request.kind,
@@ -283,7 +285,7 @@ bool AskFields(const NewValuesRequest &request, EnteredValues &entered) {
         LoadGenericFields();
     }
     const Proposals proposals(request);
-    if (isUnread(request.interactive))
+    if (isUnread(request.interactive, answers))
         return false;
     for (int i = 0; i < modFields::fields().size(); ++i) {
         QStringList texts;

@@ -73,16 +73,15 @@ float GetCalculatedRate(const FormulaQuestion &question, modFields::FoundCycle &
     Calcs calculation;
     if (!record::loadById(question.formula, calculation) || calculation.Alg.isEmpty())
         return 0;
-    const modFields::KeepFieldSet callers;
-    modFields::LoadOwnerFieldDefs(u"ProF"_s, question.product, question.standard, modFields::AllKinds,
-                                  question.machine);
-    modFields::LoadFieldValues(u"ProF"_s, u"PrFi"_s, question.production);
+    FieldSet fields = modFields::ownerFieldDefs(u"ProF"_s, question.product, question.standard,
+                                                modFields::AllKinds, question.machine);
+    modFields::ReadFieldValuesInto(fields, u"ProF"_s, u"PrFi"_s, question.production);
     return modFields::CalculateFieldValues({.machine = question.machine,
                                             .dateTime = question.dateTime,
                                             .variables = calculation.Vars,
                                             .formula = calculation.Alg,
                                             .referenceDate = question.referenceDate},
-                                           cycle);
+                                           cycle, fields);
 }
 
 TargetRate GetTargetRate(const RateQuestion &question) {

@@ -83,17 +83,15 @@ int Ctrl::CountAnswered(const QStringList &tasks) {
 
 QSet<QString> Ctrl::TextIsInFields(const QString &task, const QStringList &ids, const QString &searched,
                                    const QString &label, const QString &values) {
-    const modFields::KeepFieldSet others;
-    modFields::LoadOwnerFieldDefs(u"CAuF"_s, task, {}, modFields::AllKinds);
-    const auto sets = modFields::ReadFieldValuesOf(ids, modFields::fields(), u"CAuF"_s, values);
+    auto sets = modFields::ReadFieldValuesOf(
+        ids, modFields::ownerFieldDefs(u"CAuF"_s, task, {}, modFields::AllKinds), u"CAuF"_s, values);
     QSet<QString> found;
     for (auto record = sets.begin(); record != sets.end(); ++record) {
-        modFields::fields() = record.value();
-        for (Field &field : modFields::fields()) { // people look for what they see
+        for (Field &field : *record) { // people look for what they see
             for (QString &text : field.ValueTexts)
                 text = modFields::shownText(field, text);
         }
-        if (modFields::MatchFieldValues(searched, label))
+        if (modFields::MatchFieldValues(searched, label, *record))
             found << record.key();
     }
     return found;

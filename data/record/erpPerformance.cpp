@@ -33,13 +33,10 @@ QString unitOf(const QString &machine, const modFields::FieldsByClass &fields) {
 }
 Attributes attributesOf(const QString &machine, const QString &product, const QString &record, int kind,
                         const QString &dateTime) {
-    const modFields::KeepFieldSet keep;
-    modFields::PrepareOwnerFields({.owner = product,
-                                   .owner2 = Mtp2::GetId(machine, u"0"_s, product, dateTime),
-                                   .record = record,
-                                   .kind = kind,
-                                   .machine = machine});
-    const modFields::FieldsByClass fields = modFields::SplitFieldsByClass();
+    FieldSet set = modFields::ownerFieldDefs(u"ProF"_s, product,
+                                             Mtp2::GetId(machine, u"0"_s, product, dateTime), kind, machine);
+    modFields::ReadFieldValuesInto(set, u"ProF"_s, u"PrFi"_s, record, {.matching = true});
+    const modFields::FieldsByClass fields = modFields::SplitFieldsByClass(set);
     return {fields, unitOf(machine, fields)};
 }
 

@@ -14,12 +14,11 @@ static QStringList idsOf(const QList<StockQuantity> &records) {
 
 // What the fields of the set say for each record, written as in what is made of it. The values of old records
 // go to history by and by.
-static QHash<QString, FieldSet> valuesOf(QList<StockQuantity> records, const QString &definitions,
-                                         const QString &table) {
-    auto values = modFields::ReadFieldValuesOf(idsOf(records), modFields::fields(), definitions, table);
+static QHash<QString, FieldSet> valuesOf(QList<StockQuantity> records, const FieldSet &set,
+                                         const QString &definitions, const QString &table) {
+    auto values = modFields::ReadFieldValuesOf(idsOf(records), set, definitions, table);
     records.removeIf([](const StockQuantity &record) { return !record.isOld; });
-    const auto old =
-        modFields::ReadFieldValuesOf(idsOf(records), modFields::fields(), definitions, table + u"_h"_s);
+    const auto old = modFields::ReadFieldValuesOf(idsOf(records), set, definitions, table + u"_h"_s);
     for (const auto &[record, fields] : old.asKeyValueRange()) {
         FieldSet &known = values[record];
         for (qsizetype i = 0; i < fields.size(); ++i) {
@@ -37,14 +36,11 @@ static QHash<QString, FieldSet> valuesOf(QList<StockQuantity> records, const QSt
 }
 
 QStringList stockFieldTexts(const QString &product, const QList<StockQuantity> &records, int kind) {
-    const modFields::KeepFieldSet callers;
-    modFields::LoadOwnerFieldDefs(u"ProF"_s, product, {}, kind);
-    const auto values = valuesOf(records, u"ProF"_s, u"PrFi"_s);
+    const FieldSet set = modFields::ownerFieldDefs(u"ProF"_s, product, {}, kind);
+    const auto values = valuesOf(records, set, u"ProF"_s, u"PrFi"_s);
     QStringList texts;
-    for (const StockQuantity &record : records) {
-        modFields::fields() = values.value(record.record);
-        texts << modFields::GetFieldValuesByTypeText(true);
-    }
+    for (const StockQuantity &record : records)
+        texts << modFields::GetFieldValuesByTypeText(true, modFields::AnyType, values.value(record.record));
     return texts;
 }
 
@@ -78,10 +74,10 @@ QList<StockQuantity> movedStock(const StockMoves &moves, const QString &product,
 StockTotals stockByNextField(const StockQuestion &question, const QList<StockQuantity> &records, int kind) {
     if (question.variables.isEmpty())
         return {};
-    const modFields::KeepFieldSet callers;
-    modFields::LoadOwnerFieldDefs(question.definitions, question.product, question.owner2, kind);
-    const qsizetype compared = std::min(question.variables.size(), modFields::fields().size());
-    const auto values = valuesOf(records, question.definitions, question.fieldValues);
+    const FieldSet set =
+        modFields::ownerFieldDefs(question.definitions, question.product, question.owner2, kind);
+    const qsizetype compared = std::min(question.variables.size(), set.size());
+    const auto values = valuesOf(records, set, question.definitions, question.fieldValues);
     // Fields that the question doesn't name at their place are not compared.
     const auto fits = [&](const FieldSet &fields) {
         for (qsizetype i = 0; i < compared; ++i) {
