@@ -297,7 +297,7 @@ void frmMain::switchMachine() {
         return;
     }
     // What the central station hears later would be missing here until then, and the next press do it again.
-    const bool isHeard = program().link.connected;
+    const bool isHeard = program().link.isHeard;
     if (!on) {
         if (!program().options.AllowOnWithFAIs || !isHeard)
             openTimeSheet(everyTimeUsage);

@@ -72,7 +72,7 @@ CentralLink::~CentralLink() {
     VarnekCom::link.sendDirect = {};
     VarnekCom::link.packetsChanged = {};
     VarnekCom::link.incomingBuffered = {};
-    program().link.connected = false;
+    program().link.connected = program().link.isHeard = false;
 }
 
 void CentralLink::start() {
@@ -96,6 +96,7 @@ void CentralLink::useOptions() {
 
 void CentralLink::enter(Stage stage) {
     m_stage = stage;
+    program().link.isHeard = stage == InSession;
     m_stageStart = clockwork::tickCount();
     m_reopenedForPackets = false;
     for (const auto &[receipt, whenLost] : std::exchange(m_unconfirmed, {}))

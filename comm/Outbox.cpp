@@ -50,6 +50,8 @@ bool removeNewest(RecordFile &file, int messages) {
 
 // Has the row been inserted of which the last message tells? Nothing: the server can't be asked now.
 std::optional<bool> isLastRowThere(const QString &packet) {
+    if (edb().BolOnlyOffline()) // nobody can tell any more, as for transactions
+        return true;
     constexpr int all = std::numeric_limits<int>::max();
     const auto part = VarnekCom::ReadPacketMessages(packet, all, all);
     if (!part || !edb().canWrite())

@@ -611,7 +611,7 @@ void frmViewSchedule::StatusChange::recordStop(const Changing &one) {
     const QString machine = one.machine + u'-' + one.settings.Desc;
     if (VarnekLan::ShowMessage(u"MachineSwithOff"_s, machine) != VarnekLan::Yes)
         return;
-    if (!program().options.AllowOnWithFAIs) {
+    if (!program().options.AllowOnWithFAIs || !program().link.isHeard) {
         screens().enterTimeUsage({.machine = one.machine, .refresh = true, .returnTo = &m_window}, Tius::All);
         return;
     }

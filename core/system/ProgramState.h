@@ -135,7 +135,8 @@ struct LanguageState {
 struct LinkState {
     QString companyId;
     // Owner: the link to the central station.
-    bool connected = false;
+    bool connected = false;           // also shortly after the end: the station may only have started anew
+    bool isHeard = false;             // the station gets at once what is sent now
     QDateTime lostAt;                 // at first the start of the program
     QDateTime lastOpened;             // kept for the next start: how long the clock may have gone wrong
     QDateTime erpSilentUntil;         // so is this: it kept people waiting, and is asked again then

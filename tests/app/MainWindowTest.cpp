@@ -367,10 +367,11 @@ TEST_F(MainWindowTest, SwitchesAMachineForWhoIsThere) {
     EXPECT_TRUE(tells("lblOperators", u"ADMIN"_s));
     QList<int> chosen; // kinds of states in the time sheet
     screens().enterTimeUsage = [&](const ShowRequest &, int kind) { return chosen << kind, true; };
-    press(onOff); // the central station is away: the terminal records it by itself
+    program().link.connected = true;
+    press(onOff); // the central station has just gone: the terminal records it by itself
     EXPECT_EQ(chosen, QList<int>{Tius::Production});
     EXPECT_EQ(switches(), 0);
-    program().link.connected = true;
+    program().link.isHeard = true;
     EXPECT_TRUE(takesOneOfTwo(onOff, [&] { return switches() == 1; }));
     EXPECT_EQ(onOff.backColor(), modCommon::PresentColor(modCommon::TimeUseTypeColorRole(0)));
     VarnekLan::messageBox = shown;

@@ -149,6 +149,7 @@ TEST_F(CentralLinkTest, NoticesASilentStationAndComesBack) {
     station.disturb = {};
     EXPECT_TRUE(VarnekCom::SendToCentral(u"1"_s, u"[OS]|M1|1"_s));
     EXPECT_TRUE(program().link.connected) << "it may only have started anew";
+    EXPECT_FALSE(program().link.isHeard);
     int seconds = 0;
     for (; program().link.connected && seconds < 100; seconds += 3)
         tickAfter(3);

@@ -250,6 +250,9 @@ TEST_F(LostAnswerTest, AnInsertionIsMadeAndToldOrNeither) {
         if (cut.staysBroken) {
             EXPECT_TRUE(error.contains(u"Look whether it is there"_s)) << error.toStdString();
             EXPECT_EQ(contents(), QStringList()) << "held back until it is known";
+            edb().setBolOnlyOffline(cut.isMade);
+            EXPECT_EQ(contents().contains(id), cut.isMade) << "a terminal on copies never asks the server";
+            edb().setBolOnlyOffline(false);
             m_link.staysBroken = false;
             EXPECT_EQ(connect(), QString());
         }
