@@ -112,8 +112,7 @@ private:
         if (isAnswered)
             VarnekLan::ShowMessage(u"GoodAnsweredElsewhere"_s, m_question.orderId);
         else if (!isTaken)
-            VarnekLan::ShowMessage(u"3"_s, VarnekLan::TranslateText(u"Update"_s),
-                                   VarnekLan::TranslateText(u"Schedule"_s).toLower() + u". "_s + error);
+            record::tellRefused(VarnekLan::TranslateText(u"Schedule"_s), error);
         return isTaken;
     }
 

@@ -7,6 +7,7 @@
 #include "core/ui/formSize.h"
 #include "core/ui/gridBars.h"
 #include "core/ui/grids.h"
+#include "data/recordChanges.h"
 #include "platform/ui/CheckBox.h"
 #include "platform/ui/ComboBox.h"
 #include "platform/ui/TextBox.h"
@@ -179,11 +180,8 @@ bool ConfigurationWindow::saveWithoutQuestion() {
         const ui::WaitCursor wait(this);
         isStored = storeRecords(reason);
     }
-    if (!isStored) {
-        const QString title = VarnekLan::TranslateText(m_title);
-        reason.isEmpty() ? VarnekLan::ShowMessage(u"3"_s, VarnekLan::TranslateText(u"Update"_s), title)
-                         : VarnekLan::ShowMessage(u"3"_s, title, reason);
-    }
+    if (!isStored)
+        record::tellRefused(VarnekLan::TranslateText(m_title), reason);
     showNextStep();
     return isStored;
 }

@@ -13,6 +13,7 @@
 #include "data/people/Pers.h"
 #include "data/people/crewChange.h"
 #include "data/record/presentStamp.h"
+#include "data/recordChanges.h"
 #include "platform/ui/secondPress.h"
 
 using namespace Qt::StringLiterals;
@@ -275,7 +276,7 @@ bool frmAssignPers::SaveChanges() {
     } else if (!error.isEmpty() && !wasAnswered())
         VarnekLan::ShowMessage(u"DatabaseAway"_s);
     else if (!error.isEmpty())
-        VarnekLan::ShowMessage(u"3"_s, VarnekLan::TranslateText(u"AssignPers"_s), error);
+        record::tellRefused(VarnekLan::TranslateText(u"AssignPers"_s), error);
     return isSaved;
 }
 

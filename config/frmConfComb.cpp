@@ -147,8 +147,7 @@ void frmConfComb::deleteList() {
         return;
     QString reason;
     if (!runInTransaction([&] { return Comv::Delete(id, &reason) && Comb::Delete(id, &reason); }, &reason)) {
-        VarnekLan::ShowMessage(u"3"_s, VarnekLan::TranslateText(u"Update"_s),
-                               VarnekLan::TranslateText(u"lblComb"_s));
+        record::tellRefused(VarnekLan::TranslateText(u"lblComb"_s), reason);
         return;
     }
     m_stored = {};

@@ -7,6 +7,7 @@
 #include "core/ui/formSize.h"
 #include "data/listCaches.h"
 #include "data/machine/Mach.h"
+#include "data/recordChanges.h"
 
 using namespace Qt::StringLiterals;
 
@@ -221,12 +222,8 @@ void frmConfGraphLines::accept() {
         const ui::WaitCursor wait(this);
         isStored = store(changes, overwrites, reason);
     }
-    if (!isStored) {
-        const QString layout = VarnekLan::TranslateText(u"ChartLines"_s);
-        reason.isEmpty() ? VarnekLan::ShowMessage(u"3"_s, VarnekLan::TranslateText(u"Update"_s), layout)
-                         : VarnekLan::ShowMessage(u"3"_s, layout, reason);
-        return;
-    }
+    if (!isStored)
+        return record::tellRefused(VarnekLan::TranslateText(u"ChartLines"_s), reason);
     deleteFormerImages();
     if (m_opening.stored)
         m_opening.stored();

@@ -52,8 +52,7 @@ bool frmConfMTP::store(const std::function<bool(QString &reason)> &steps) {
     if (isStored)
         Tius::TUClearCache();
     else
-        VarnekLan::ShowMessage(u"3"_s, VarnekLan::TranslateText(u"MEPRelation"_s),
-                               reason.isEmpty() ? failure : reason);
+        record::tellRefused(VarnekLan::TranslateText(u"MEPRelation"_s), reason.isEmpty() ? failure : reason);
     return isStored;
 }
 

@@ -63,7 +63,7 @@ void frmConfMachines::connectLinks() {
 void frmConfMachines::saveAssignment(modMain::AssignedTo kind, const modMain::Choice &holders) {
     QString reason;
     if (!modMain::SaveMachineAssignments(kind, holders, chosen()->Id, &reason)) {
-        VarnekLan::ShowMessage(u"3"_s, VarnekLan::TranslateText(u"Processes"_s), reason);
+        record::tellRefused(VarnekLan::TranslateText(u"Processes"_s), reason);
         return;
     }
     modGUI_Uti::ReadAreasAgain({}); // who is logged on may be among them, and this terminal

@@ -163,5 +163,5 @@ void frmConfProducts::pasteRelations() {
         },
         &reason);
     if (!isStored)
-        VarnekLan::ShowMessage(u"3"_s, VarnekLan::TranslateText(u"cmdProducts"_s), reason);
+        record::tellRefused(VarnekLan::TranslateText(u"cmdProducts"_s), reason);
 }

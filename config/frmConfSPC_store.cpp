@@ -107,8 +107,7 @@ bool frmConfSPC::store(const std::function<bool(QString &reason)> &steps) {
         &failure);
     if (isStored)
         return true;
-    VarnekLan::ShowMessage(u"3"_s, VarnekLan::TranslateText(u"PPMRelation"_s),
-                           reason.isEmpty() ? failure : reason);
+    record::tellRefused(VarnekLan::TranslateText(u"PPMRelation"_s), reason.isEmpty() ? failure : reason);
     if (reason == VarnekLan::TranslateText(u"ChangedElsewhere"_s)) { // here it is
         const QString program = chosenProgram() ? chosenProgram()->Id : QString();
         const QString measure = chosenMeasure() ? chosenMeasure()->Id : QString();

@@ -9,6 +9,7 @@
 #include "core/ui/gridBars.h"
 #include "core/ui/typedValues.h"
 #include "data/record/presentStamp.h"
+#include "data/recordChanges.h"
 #include "data/recordTexts.h"
 #include "production/CheckIn.h"
 
@@ -35,9 +36,7 @@ bool frmTimeCons::tell(const consumptionChange::Outcome &outcome, const QString 
     if (outcome.isChangedElsewhere)
         VarnekLan::ShowMessage(u"ChangedElsewhere"_s);
     else if (!outcome.isStored)
-        VarnekLan::ShowMessage(u"3"_s, VarnekLan::TranslateText(u"Update"_s),
-                               VarnekLan::TranslateText(what).toLower() +
-                                   (outcome.reason.isEmpty() ? QString() : u": "_s + outcome.reason));
+        record::tellRefused(VarnekLan::TranslateText(what).toLower(), outcome.reason);
     if (outcome.hasForeignNeighbour)
         VarnekLan::ShowMessage(u"AdjNotOwner"_s);
     if (outcome.hasUnmatched)

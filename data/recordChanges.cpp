@@ -16,9 +16,14 @@ QString record::inWords(const QString &table) {
     return words.isEmpty() ? table : words;
 }
 
-void record::tellRefused(const QString &what) {
-    if (!edb().inTransaction())
-        VarnekLan::ShowMessage(u"3"_s, VarnekLan::TranslateText(u"Update"_s), inWords(what));
+void record::tellRefused(const QString &what, const QString &reason) {
+    if (edb().inTransaction())
+        return;
+    const QString name = inWords(what);
+    if (reason.isEmpty())
+        VarnekLan::ShowMessage(u"3"_s, VarnekLan::TranslateText(u"Update"_s), name);
+    else
+        VarnekLan::ShowMessage(u"3"_s, name.left(1).toUpper() + name.mid(1), reason);
 }
 
 bool record::sendCreation(const QString &subject, const ChangeRecord &insertion, const EdbQuery &existing,

@@ -9,7 +9,7 @@ namespace record {
 
 // Tells the user that a change of something could not be stored. Not in a transaction: whoever began it
 // tells.
-void tellRefused(const QString &what); // or a table's code
+void tellRefused(const QString &what, const QString &reason = {}); // or a table's code
 // What people call the records of a table; other texts stay as they are.
 QString inWords(const QString &table);
 

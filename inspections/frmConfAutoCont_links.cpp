@@ -191,8 +191,7 @@ void frmConfAutoCont::launch() {
         if (launchOn(machine, task, due))
             isAnyLaunched = true;
         else
-            VarnekLan::ShowMessage(u"3"_s, VarnekLan::TranslateText(u"Update"_s),
-                                   VarnekLan::TranslateText(u"Autocontrol"_s) + u' ' + machine);
+            record::tellRefused(VarnekLan::TranslateText(u"Autocontrol"_s) + u' ' + machine);
     }
     if (isAnyLaunched)
         VarnekLan::ShowMessage(u"AutoCGenerated"_s, localform::dateText(VarnekUtiCommon::StampToDate(due)));

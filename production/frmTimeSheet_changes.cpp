@@ -16,6 +16,7 @@
 #include "data/people/rights.h"
 #include "data/realTime.h"
 #include "data/record/Regi.h"
+#include "data/recordChanges.h"
 #include "data/recordTexts.h"
 #include "production/CheckIn.h"
 #include "production/frmTimeSheet.h"
@@ -204,8 +205,7 @@ bool frmTimeSheet::insertNext() {
         return false;
     }
     if (!Macs::TimeUsageNextUpdate(StrId_Process, txtTimeUsageId->text(), limit)) {
-        VarnekLan::ShowMessage(u"3"_s, VarnekLan::TranslateText(u"Update"_s),
-                               VarnekLan::TranslateText(u"ImputTIUS"_s).toLower() + u" 5"_s);
+        record::tellRefused(VarnekLan::TranslateText(u"ImputTIUS"_s).toLower() + u" 5"_s);
         return false;
     }
     ShowNextTimeUsage();

@@ -20,6 +20,7 @@
 #include "data/record/materialFields.h"
 #include "data/record/runTarget.h"
 #include "data/record/timeUsageAt.h"
+#include "data/recordChanges.h"
 #include "data/recordTexts.h"
 #include "data/recordValues.h"
 #include "platform/regional.h"
@@ -63,9 +64,11 @@ bool RefusesOrderNumber(const QString &orderId) {
 }
 
 void tellNotSaved(const QString &what, const QString &detail, const QString &reason) {
-    VarnekLan::ShowMessage(u"3"_s, VarnekLan::TranslateText(u"Update"_s) + detail,
-                           VarnekLan::TranslateText(what).toLower() +
-                               (reason.isEmpty() ? QString() : u": "_s + reason));
+    const QString name = VarnekLan::TranslateText(what).toLower();
+    if (detail.isEmpty())
+        record::tellRefused(name, reason);
+    else
+        VarnekLan::ShowMessage(u"3"_s, VarnekLan::TranslateText(u"Update"_s) + detail, name);
 }
 
 bool tellGone() {

@@ -7,6 +7,7 @@
 #include "core/ui/gridBars.h"
 #include "core/ui/grids.h"
 #include "data/people/Pers.h"
+#include "data/recordChanges.h"
 #include "scheduling/scheduleFields.h"
 
 using namespace Qt::StringLiterals;
@@ -82,8 +83,7 @@ void OrderList::chooseColumns() {
     const ChangeRecord change =
         ChangeRecord::update(u"Pers"_s).set(u"ScheduleFields"_s, chosen).where(u"Id"_s, person.Id);
     if (!VarnekCom::SendChange(u"Upd ScheduleFields of Pers "_s + person.Id, change, &error)) {
-        VarnekLan::ShowMessage(u"3"_s, VarnekLan::TranslateText(u"Update"_s),
-                               VarnekLan::TranslateText(u"Personnel"_s).toLower() + u". "_s + error);
+        record::tellRefused(VarnekLan::TranslateText(u"Personnel"_s), error);
         return;
     }
     person.ScheduleFields = chosen;

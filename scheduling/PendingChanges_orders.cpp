@@ -558,8 +558,7 @@ PendingChanges::Outcome PendingChanges::update(Waiting &waiting) {
             return Outcome::Written;
         }
         if (!isContradicted) {
-            VarnekLan::ShowMessage(u"3"_s, VarnekLan::TranslateText(u"Update"_s),
-                                   VarnekLan::TranslateText(u"Schedule"_s).toLower() + u". "_s + error);
+            record::tellRefused(VarnekLan::TranslateText(u"Schedule"_s), error);
             return hasNoPlace ? Outcome::Refused : Outcome::Failed;
         }
         return updateOverOthers(waiting, before);

@@ -23,6 +23,7 @@
 #include "data/order/Prod.h"
 #include "data/people/Pers.h"
 #include "data/record/Units.h"
+#include "data/recordChanges.h"
 #include "data/recordsById.h"
 #include "scheduling/PendingChanges.h"
 
@@ -136,8 +137,7 @@ bool writeEach(QList<Change> &changes, const QString &name, const Write &write, 
     while (!changes.isEmpty()) {
         QString error;
         if (!runInTransaction([&] { return write(changes.first(), error); }, &error)) {
-            VarnekLan::ShowMessage(u"3"_s, VarnekLan::TranslateText(u"Update"_s),
-                                   VarnekLan::TranslateText(name).toLower() + u". "_s + error);
+            record::tellRefused(VarnekLan::TranslateText(name), error);
             return false;
         }
         written(changes.takeFirst());

@@ -12,6 +12,7 @@
 #include "data/record/Regi.h"
 #include "data/record/Tstu.h"
 #include "data/record/maxTime.h"
+#include "data/recordChanges.h"
 #include "production/productionEntry.h"
 #include "scheduling/frmCalendarTS.h"
 
@@ -36,8 +37,7 @@ QString askMoment(const QString &key, const QString &proposal) {
 }
 
 void tellNotStored(const QString &reason) {
-    VarnekLan::ShowMessage(u"3"_s, VarnekLan::TranslateText(u"Update"_s),
-                           VarnekLan::TranslateText(u"ImputTIUS"_s).toLower() + u": "_s + reason);
+    record::tellRefused(VarnekLan::TranslateText(u"ImputTIUS"_s), reason);
 }
 
 // What holds for many machines.

@@ -13,6 +13,7 @@
 #include "data/order/Scst.h"
 #include "data/record/presentStamp.h"
 #include "data/record/timeUsageAt.h"
+#include "data/recordChanges.h"
 #include "platform/regional.h"
 #include "scheduling/frmScheduleEdit.h"
 #include "scheduling/periodProduction.h"
@@ -36,8 +37,7 @@ QString descriptionOf(const ui::ComboBox *combo, const QString &id) {
 }
 
 void tellNotUpdated(const QString &what) {
-    VarnekLan::ShowMessage(u"3"_s, VarnekLan::TranslateText(u"Update"_s),
-                           VarnekLan::TranslateText(what).toLower());
+    record::tellRefused(VarnekLan::TranslateText(what).toLower());
 }
 
 // The first machine of the area that works or could.

@@ -28,6 +28,7 @@
 #include "data/record/materialFields.h"
 #include "data/record/timeUsageChange.h"
 #include "data/record/tsio.h"
+#include "data/recordChanges.h"
 #include "data/recordTexts.h"
 #include "production/frmTimeSheet.h"
 #include "scheduling/frmViewSchedule.h"
@@ -288,7 +289,7 @@ void tellResult(const sche &order, const Move &move, int result, const QString &
         return;
     case TimeUsageNotCreated:
     case NotCreated:
-        VarnekLan::ShowMessage(u"3"_s, text(u"MEPRelation"_s), error);
+        record::tellRefused(text(u"MEPRelation"_s), error);
         return;
     default:
         break;

@@ -14,6 +14,7 @@
 #include "data/people/rights.h"
 #include "data/record/erpLedger.h"
 #include "data/record/orderQuantities.h"
+#include "data/recordChanges.h"
 #include "data/recordTexts.h"
 #include "scheduling/frmViewSchedule.h"
 #include "scheduling/orderStates.h"
@@ -27,10 +28,7 @@ namespace {
 enum Column { WarningColumn = 0, StatusCodeColumn = 4, StatusColumn = 5, SelectedColumn = 15 };
 
 void tellNotUpdated(const QString &what, const QString &error) {
-    const QString reason = VarnekLan::plainReason(error);
-    VarnekLan::ShowMessage(u"3"_s, VarnekLan::TranslateText(u"Update"_s),
-                           VarnekLan::TranslateText(what).toLower() +
-                               (reason.isEmpty() ? QString() : u" (error: "_s + reason + u')'));
+    record::tellRefused(VarnekLan::TranslateText(what), error);
 }
 
 void tellOverlap(const orderHistory::Overlap &other) {

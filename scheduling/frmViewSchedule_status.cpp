@@ -25,6 +25,7 @@
 #include "data/record/presentStamp.h"
 #include "data/record/timeUsageAt.h"
 #include "data/record/tsio.h"
+#include "data/recordChanges.h"
 #include "scheduling/frmViewSchedule.h"
 #include "scheduling/newProduct.h"
 #include "scheduling/orderChanges.h"
@@ -408,8 +409,7 @@ void frmViewSchedule::StatusChange::tellRefusal(const Changing &one, const Statu
         }
         [[fallthrough]];
     case StatusCheck::NoMachine:
-        VarnekLan::ShowMessage(u"3"_s, VarnekLan::TranslateText(u"Update"_s),
-                               VarnekLan::TranslateText(u"Schedule"_s));
+        record::tellRefused(VarnekLan::TranslateText(u"Schedule"_s));
         break;
     case StatusCheck::Allowed:
         break;
@@ -667,8 +667,7 @@ void frmViewSchedule::StatusChange::notify(const Changing &one,
                                                     .tasks = tasks},
                                                    m_hasLaunched);
     if (result != NotifyResult::Done)
-        VarnekLan::ShowMessage(u"3"_s, VarnekLan::TranslateText(u"Update"_s),
-                               u"ScheSetStatus2(%1)"_s.arg(int(result)));
+        record::tellRefused(u"ScheSetStatus2(%1)"_s.arg(int(result)));
 }
 
 // The group brings out what the order makes, also where its plan doesn't say so.
