@@ -44,6 +44,8 @@ protected:
         std::function<bool(const Record &, const Record &)> isBefore = {};
         // What the message about one that is still used calls it, if not the same.
         const char *used = nullptr;
+        // Of an outline: people choose a title first, then what stands below it one level deeper.
+        std::function<bool(const Record &)> isTitle = {};
     };
     ConfigurationOf(const QString &name, Kind kind) : ConfigurationWindow(name), m_kind(std::move(kind)) {}
 
@@ -125,14 +127,6 @@ protected:
     const Record *chosen() const { return chosenRow() < 0 ? nullptr : &m_records[chosenRow()]; }
     bool isStored(const Record &wanted) const { return positionOf(wanted.Id, m_stored) >= 0; }
     const Record &shown() const { return m_shown; } // as the entries were filled
-    // Of an outline: the ids below the chosen record. Without their title nobody could choose them.
-    QStringList idsBelow() const {
-        QStringList ids;
-        const int row = chosenRow();
-        for (int i = row + 1; i < m_records.size() && m_records[i].Level > m_records[row].Level; ++i)
-            ids << m_records[i].Id;
-        return ids;
-    }
 
     Changes changes() const {
         Changes found;
@@ -209,6 +203,11 @@ protected:
 
     void deleteRecord() override {
         const int row = chosenRow();
+        if (const QStringList below = idsBelow(row); !below.isEmpty()) {
+            constexpr bool isRenamable = true;
+            tellUsed(QLatin1StringView(m_kind.record), below.join(u','), isRenamable);
+            return;
+        }
         if (isInUse(m_records[row]))
             return;
         m_records.removeAt(row);
@@ -280,6 +279,9 @@ protected:
         if (isStored) {
             noteStored();
             m_hasChanges = false;
+            // Rows are moved one by one, so only the whole outline can be wrong.
+            if (const QStringList hidden = neverOffered(); !hidden.isEmpty())
+                VarnekLan::ShowMessage(QStringLiteral("NeverOffered"), hidden.join(QStringLiteral(", ")));
         }
         reason = refused.isEmpty() ? failure : refused;
         return isStored;
@@ -430,6 +432,44 @@ private:
             requireAnswer();
         }
         return renamed;
+    }
+
+    // --- An outline
+
+    // What a title heads. Without it nobody could choose them.
+    QStringList idsBelow(int title) const {
+        QStringList ids;
+        if constexpr (requires(Record one) { one.Level; }) {
+            if (!m_kind.isTitle || !m_kind.isTitle(m_records[title]))
+                return ids;
+            for (int i = title + 1; i < m_records.size() && m_records[i].Level > m_records[title].Level; ++i)
+                ids << m_records[i].Id;
+        }
+        return ids;
+    }
+
+    // Those that no titles lead to.
+    QStringList neverOffered() const {
+        QStringList ids;
+        if constexpr (requires(Record one) { one.Level; }) {
+            int deepest = 1; // that can be reached here
+            for (const Record &record : m_kind.isTitle ? m_records : QList<Record>()) {
+                const bool isTitle = m_kind.isTitle(record);
+                if (record.Level <= deepest)
+                    deepest = isTitle ? record.Level + 1 : record.Level;
+                else if (!isTitle)
+                    ids << record.Id;
+            }
+        }
+        return ids;
+    }
+
+    void colorTitles() {
+        constexpr int titleRole = 28;
+        for (int i = 0; m_kind.isTitle && i < m_records.size(); ++i) {
+            for (int column = 0; m_kind.isTitle(m_records[i]) && column < m_flex->cols(); ++column)
+                m_flex->setCellColors(i + firstRow(), column, modCommon::PresentColor(titleRole), -1);
+        }
     }
 
     // --- What others have changed since the list was read
@@ -591,6 +631,7 @@ private:
         const ui::RedrawOff quiet(*grid());
         const int top = grid()->topRow();
         m_kind.columns.show(m_records, grid());
+        colorTitles();
         rowsShown();
         fitColumns();
         grid()->setTopRow(top);

@@ -8,13 +8,13 @@ frmConfSPCIssues::frmConfSPCIssues()
     : ConfigurationOf(
           u"frmConfSPCIssues"_s,
           {.record = "ESPCi",
-           .columns = {
-               "grtSPCIssues",
-               {{"0NL", &Spci::Order},
-                {"3AL", &Spci::Level},
-                {"4AL", &Spci::Id},
-                {"30AL", [](const Spci &code) { return code.DescByLang(program().person.Lang); }},
-                {"8AL", [](const Spci &code) { return modMain::GetSPCItemTypeText(code.iType); }}}}}) {
+           .columns = {"grtSPCIssues",
+                       {{"0NL", &Spci::Order},
+                        {"3AL", &Spci::Level},
+                        {"4AL", &Spci::Id},
+                        {"30AL", [](const Spci &code) { return code.DescByLang(program().person.Lang); }},
+                        {"8AL", [](const Spci &code) { return modMain::GetSPCItemTypeText(code.iType); }}}},
+           .isTitle = [](const Spci &code) { return code.iType == Spci::Title; }}) {
     using namespace layout;
     buildFrame({
         .title = u"SPCi"_s,
@@ -61,25 +61,10 @@ void frmConfSPCIssues::entriesShown() {
     showDescription(txtDescription, cmbLang, m_descriptions);
 }
 
-void frmConfSPCIssues::rowsShown() {
-    const int titleColor = modCommon::PresentColor(28);
-    for (int i = 0; i < list().size(); ++i) {
-        for (int column = 0; list()[i].iType == Spci::Title && column < m_flex->cols(); ++column)
-            m_flex->setCellColors(i + 1, column, titleColor, -1);
-    }
-}
-
 bool frmConfSPCIssues::isEdited() const {
     return !record::isSame<Descriptions>(m_descriptions, shown()) || ConfigurationOf::isEdited();
 }
 
 QString frmConfSPCIssues::usersOf(const Spci &code) const {
     return usersOf::measureIssue(code.Id);
-}
-
-void frmConfSPCIssues::deleteRecord() {
-    if (const QStringList below = idsBelow(); chosen()->iType == Spci::Title && !below.isEmpty())
-        tellUsed(u"ESPCi"_s, below.join(u','), true);
-    else
-        ConfigurationOf::deleteRecord();
 }

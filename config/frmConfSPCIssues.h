@@ -13,10 +13,8 @@ protected:
     Spci newRecord() const override;
     bool isRight(Spci &typed, const Spci *former) const override;
     void entriesShown() override;
-    void rowsShown() override;
     bool isEdited() const override;
     QString usersOf(const Spci &code) const override;
-    void deleteRecord() override;
 
 private:
     ui::Label *lblCode = nullptr;

@@ -74,7 +74,8 @@ frmConfTimeUsages::frmConfTimeUsages()
                         {"2AL", &Tius::TypeDef},
                         {"8AL", &classText},
                         {"2AL", &Tius::ReqCom},
-                        {"2AL", &Tius::ReqRes}}}}) {
+                        {"2AL", &Tius::ReqRes}}},
+           .isTitle = [](const Tius &state) { return state.TUType == Tius::Title; }}) {
     describe();
     bindEntries();
     connectEntries();
@@ -238,14 +239,10 @@ void frmConfTimeUsages::columnsLaidOut() {
 }
 
 void frmConfTimeUsages::rowsShown() {
-    const int titleColor = modCommon::PresentColor(28);
     for (int i = 0; i < list().size(); ++i) {
-        const int type = list()[i].TUType;
-        if (type < Tius::Title)
+        if (const int type = list()[i].TUType; type < Tius::Title)
             m_flex->setCellMark(i + 1, DescriptionColumn,
                                 modCommon::PresentColor(modCommon::TimeUseTypeColorRole(type)));
-        for (int column = 0; type == Tius::Title && column < m_flex->cols(); ++column)
-            m_flex->setCellColors(i + 1, column, titleColor, -1);
     }
 }
 
@@ -358,15 +355,6 @@ bool frmConfTimeUsages::insert(const State &added, QString *reason) {
 bool frmConfTimeUsages::remove(const State &gone, QString *reason) {
     return belongings::remove(belongings::Of::TimeUsage, gone.Id, reason) &&
            ConfigurationOf::remove(gone, reason);
-}
-
-// Rows are moved one by one, so only the whole outline can be wrong.
-bool frmConfTimeUsages::storeRecords(QString &reason) {
-    if (!ConfigurationOf::storeRecords(reason))
-        return false;
-    if (const QStringList hidden = neverOffered(); !hidden.isEmpty())
-        VarnekLan::ShowMessage(u"StatesNotOffered"_s, hidden.join(u", "_s));
-    return true;
 }
 
 // The central station plans the fixed times anew.

@@ -23,7 +23,6 @@ protected:
     void deleteRecord() override;
     void choose(int row, Step step) override;
     void adjustOthers() override;
-    bool storeRecords(QString &reason) override;
     bool store(const Changes &changes, QString &reason) override;
     bool insert(const State &added, QString *reason) override;
     bool remove(const State &gone, QString *reason) override;
@@ -45,7 +44,6 @@ private:
     bool checkDefault(const Tius &typed, const Tius *former) const;
     bool mayChangeType(const State &typed, const State &former) const;
     void warnOfSharedSchedule(const Tius &typed, const Tius *former) const;
-    QStringList neverOffered() const;
     bool followsAnother(const QString &id) const; // and the user is told
 
     ui::Label *lblCod = nullptr;

@@ -91,20 +91,6 @@ void frmConfTimeUsages::warnOfSharedSchedule(const Tius &typed, const Tius *form
     }
 }
 
-// States that no titles lead to.
-QStringList frmConfTimeUsages::neverOffered() const {
-    QStringList ids;
-    int deepest = 1; // that can be reached here
-    for (const Tius &state : list()) {
-        const bool isTitle = state.TUType == Tius::Title;
-        if (state.Level <= deepest)
-            deepest = isTitle ? state.Level + 1 : state.Level;
-        else if (!isTitle)
-            ids << state.Id;
-    }
-    return ids;
-}
-
 // --- What still needs it
 
 bool frmConfTimeUsages::followsAnother(const QString &id) const {
@@ -120,8 +106,6 @@ void frmConfTimeUsages::deleteRecord() {
     const State &state = *chosen();
     if (Tius::isReserved(state.Id))
         VarnekLan::ShowMessage(u"CannotDeleteReserved"_s);
-    else if (const QStringList below = idsBelow(); state.TUType == Tius::Title && !below.isEmpty())
-        tellUsed(u"ETIUS"_s, VarnekLan::TranslateText(u"TimeUsage"_s) + u' ' + below.join(u','), true);
     else if (!followsAnother(state.Id))
         ConfigurationOf::deleteRecord();
 }

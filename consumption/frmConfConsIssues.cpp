@@ -24,16 +24,17 @@ bool storeMachines(const QString &code, const QStringList &machines, QString *re
 } // namespace
 
 frmConfConsIssues::frmConfConsIssues()
-    : ConfigurationOf(u"frmConfConsIssues"_s,
-                      {.record = "EcoMi",
-                       .columns = {"grtConsIssues",
-                                   {{"0NL", &Code::Order},
-                                    {"3AL", &Code::Level},
-                                    {"4AL", &Code::Id},
-                                    {"15AL", &Code::Desc},
-                                    {"8AL", [](const Code &code) {
-                                         return ModConsData::GetConsIssueTypeText(code.iType);
-                                     }}}}}) {
+    : ConfigurationOf(
+          u"frmConfConsIssues"_s,
+          {.record = "EcoMi",
+           .columns = {"grtConsIssues",
+                       {{"0NL", &Code::Order},
+                        {"3AL", &Code::Level},
+                        {"4AL", &Code::Id},
+                        {"15AL", &Code::Desc},
+                        {"8AL",
+                         [](const Code &code) { return ModConsData::GetConsIssueTypeText(code.iType); }}}},
+           .isTitle = [](const Code &code) { return code.iType == ConsIssueCodeRow::Title; }}) {
     using namespace layout;
     buildFrame({
         .title = u"ConfConsIssues"_s,
@@ -83,15 +84,10 @@ bool frmConfConsIssues::isSame(const Code &one, const Code &other) const {
 }
 
 void frmConfConsIssues::rowsShown() {
-    constexpr int titleRole = 28;
-    const int titleColor = modCommon::PresentColor(titleRole);
     for (int i = 0; i < list().size(); ++i) {
-        const quint8 type = list()[i].iType;
-        if (type != ConsIssueCodeRow::Title)
+        if (const quint8 type = list()[i].iType; type != ConsIssueCodeRow::Title)
             m_flex->setCellMark(i + 1, descriptionColumn,
                                 modCommon::PresentColor(ModConsData::ConsIssueColorRole(type)));
-        for (int column = 0; type == ConsIssueCodeRow::Title && column < m_flex->cols(); ++column)
-            m_flex->setCellColors(i + 1, column, titleColor, -1);
     }
 }
 

@@ -135,6 +135,18 @@ TEST_F(ConsumptionConfigurationTest, CodesKeepMachinesThatNobodySees) {
     EXPECT_EQ(told.size(), 1);
     database().run(u"DELETE FROM z9tstc WHERE Id='I1'"_s);
 
+    // Without its title nobody could choose a code.
+    window.ShowIt();
+    told.clear();
+    chooseId(window, u"mshConsIssues"_s, u"AIR"_s, 2);
+    press(window, u"cmdDelete"_s);
+    EXPECT_TRUE(lastTold().contains(u"LEAK,VALVE"_s));
+    chooseId(window, u"mshConsIssues"_s, u"START"_s, 2);
+    write(window, u"txtLevel"_s, u"3"_s);
+    press(window, u"cmdModify"_s);
+    press(window, u"cmdAccept"_s);
+    EXPECT_EQ(lastTold(), VarnekLan::GetMessageText(u"NeverOffered"_s, u"START"_s));
+
     // A title without codes leads nowhere.
     window.ShowIt();
     told.clear();

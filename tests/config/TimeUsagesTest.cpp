@@ -267,6 +267,6 @@ TEST_F(TimeUsagesTest, StatesStayWhereTheyCanBeChosen) {
     set(u"txtDescription"_s, u"First"_s);
     press(window, u"cmdModify"_s);
     press(window, u"cmdAccept"_s);
-    EXPECT_EQ(lastTold(), VarnekLan::GetMessageText(u"StatesNotOffered"_s, u"TWO, DEEP"_s));
+    EXPECT_EQ(lastTold(), VarnekLan::GetMessageText(u"NeverOffered"_s, u"TWO, DEEP"_s));
     EXPECT_EQ(stored(u"Desc_en"_s, u"ONE"_s), u"First"_s);
 }
