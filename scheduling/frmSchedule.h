@@ -3,6 +3,7 @@
 #pragma once
 #include "app/screens.h"
 #include "core/lang/MessageWindow.h"
+#include "data/order/ScheSet.h"
 #include "fields/FieldsPanel.h"
 #include "platform/ui/CheckBox.h"
 #include "platform/ui/Dialogs.h"
@@ -64,6 +65,7 @@ private:
     enum View { OrdersView, IssuesView, ChartView, TreeView };
     void ShowView(View view);
     void showCommands();
+    bool readPlan(const ScheSet::Filter &filter);
     sche::GridRows withWaiting(const sche::GridRows &stored) const;
     void enlarge(bool on);
     bool LocateNext();
@@ -76,7 +78,7 @@ private:
     modGUI_Uti::ScheduleClick clickOfList() const;
 
     // --- Orders (frmSchedule_orders.cpp)
-    bool mayPlan() const { return m_baseline == 0; }
+    bool mayPlan() const { return m_shown.baseline == 0; }
     bool IsRowLockedForUser(int row) const;
     void insertRow(const PlannedOrder &planned, int replaced = -1);
     void showRow(int row, const sche &order);
@@ -228,7 +230,7 @@ private:
     QStringList m_machines;
     QString m_line; // chosen; empty for all
     QString m_machine;
-    int m_baseline = 0;        // of the list; 0: the live plan
+    ScheSet::Filter m_shown;   // of the list; baseline 0: the live plan
     bool m_isOutdated = false; // others have changed what the list shows
     int m_unitScale = 0;
     QStringList m_openNodes; // keys, upper case, in ascending order

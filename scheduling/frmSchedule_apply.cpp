@@ -55,10 +55,7 @@ bool frmSchedule::writeChanges() {
 void frmSchedule::readOrdersAgain() {
     m_isOutdated = false; // tried once: who closes the message that it failed comes back to this window
     const QStringList marked = m_orders.markedOrders();
-    const int chosen = cmbBaseline->listIndex(); // for the next search
-    cmbBaseline->setListIndex(m_baseline);
-    ViewRefresh();
-    cmbBaseline->setListIndex(chosen);
+    readPlan(m_shown); // what is chosen and typed above is for the next search
     if (std::ranges::none_of(marked, [&](const QString &order) { return m_orders.rowOf(order) >= 0; }))
         return;
     const ScopedValue selecting(m_isSelecting, true);

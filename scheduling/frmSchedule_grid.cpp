@@ -14,43 +14,48 @@ using namespace layout;
 // --- Reading
 
 void frmSchedule::ViewRefresh() {
+    ScheSet::Filter filter{.machine = m_machine,
+                           .line = m_line,
+                           .withDrafts = true,
+                           .search = txtLocate->text().trimmed(),
+                           .withPredecessors = true,
+                           .allLines = false,
+                           .lines = modGUI_Uti::UserLineIds(),
+                           .baseline = std::max(cmbBaseline->listIndex(), 0)};
+    orderStates::limit(filter, orderStates::chosen(cmbStatus));
+    if (!readPlan(filter))
+        cmbBaseline->setListIndex(m_shown.baseline);
+}
+
+// False: the former ones stay.
+bool frmSchedule::readPlan(const ScheSet::Filter &filter) {
     if (m_driver.Loading())
-        return;
+        return true;
     const ui::WaitCursor wait(this);
     const ScopedValue changing(m_isChanging, true);
     m_fields.ShowFieldsPanel(false);
     cmdURL->hide();
     m_selection.first = m_selection.last = -1;
-    const int baseline = std::max(cmbBaseline->listIndex(), 0);
     try {
-        ScheSet::Filter filter{.machine = m_machine,
-                               .line = m_line,
-                               .withDrafts = true,
-                               .search = txtLocate->text().trimmed(),
-                               .withPredecessors = true,
-                               .allLines = false,
-                               .lines = modGUI_Uti::UserLineIds(),
-                               .baseline = baseline};
-        orderStates::limit(filter, orderStates::chosen(cmbStatus));
         sche::GridRows orders;
-        if (!ScheSet::Load(filter, m_orders.sortColumn(), orders)) { // the former ones stay
-            cmbBaseline->setListIndex(m_baseline);
-            return ShowView(m_view);
+        if (!ScheSet::Load(filter, m_orders.sortColumn(), orders)) {
+            ShowView(m_view);
+            return false;
         }
-        m_baseline = baseline;
+        m_shown = filter;
         m_orders.fill(withWaiting(orders), filter);
         m_isOutdated = false;
         QStringList issues;
         Gantt::GanttColumnsInitialize(g2aGantt1, mayPlan(), m_unitScale);
-        const int line = cmbLine->listIndex();
+        const int line = int(m_lines.indexOf(filter.line));
         m_driver.GanttRefresh(
             {.form = this,
              .chart = g2aGantt1,
              .results = g2aGantt2,
-             .line = m_line,
-             .lineDescription = line > 0 ? cmbLine->list(line).mid(m_line.size() + 1) : QString(),
-             .machine = m_machine,
-             .isFiltered = !txtLocate->text().trimmed().isEmpty(),
+             .line = filter.line,
+             .lineDescription = line > 0 ? cmbLine->list(line).mid(filter.line.size() + 1) : QString(),
+             .machine = filter.machine,
+             .isFiltered = !filter.search.isEmpty(),
              .showsLoad = true,
              .readOnly = !mayPlan()},
             m_orders.rows(), issues);
@@ -65,6 +70,7 @@ void frmSchedule::ViewRefresh() {
     ShowView(m_view);
     m_locatesFromTop = true;
     LocateNext();
+    return true;
 }
 
 // Orders whose changes still wait stay as the planner has them.
@@ -90,7 +96,8 @@ void frmSchedule::sortBy(int column) {
         return;
     m_orders.setSortColumn(column);
     m_orders.showColumns();
-    ViewRefresh();
+    if (!m_orders.rows().isEmpty())
+        readOrdersAgain();
 }
 
 // --- Issues: only orders that have one

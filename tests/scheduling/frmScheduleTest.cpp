@@ -118,6 +118,7 @@ TEST_F(PlanTest, ShowsWhatOthersHaveMadeOfAChange) {
     messages.answers = {VarnekLan::Yes, VarnekLan::Yes, VarnekLan::No};
     auto &baseline = hand::control<ui::ComboBox>(form, u"cmbBaseline"_s);
     baseline.setListIndex(1); // for the next search
+    hand::control<ui::TextBox>(form, u"txtLocate"_s).setText(u"B-"_s);
     press(u"cmdApply"_s);
     EXPECT_EQ(baseline.listIndex(), 1);
     EXPECT_EQ(column(sche::ColId), u"O2 O4"_s) << messages.texts.join(u'|').toStdString();
