@@ -9,6 +9,7 @@
 #include "data/machine/Mach.h"
 #include "data/order/Scsc.h"
 #include "data/order/orderEstimates.h"
+#include "data/order/plannedCrews.h"
 #include "data/order/productionDump.h"
 #include "data/order/sche.h"
 #include "data/people/Tspe.h"
@@ -271,7 +272,9 @@ StartResult UpdateWorkingOrderStatus(const OrderStart &start, QString *error) {
                                    error))
             return false;
         result = StartResult::NoHistory;
-        return insertPeriod(start.order, start.machine, Scst::Working, start.author, start.start, dueDate,
+        order.EstiDateTime = end; // who is planned for it stays as long
+        return plannedCrews::stay(plannedCrews::of({order.Id}, {}).value(order.Id.toUpper()), order) &&
+               insertPeriod(start.order, start.machine, Scst::Working, start.author, start.start, dueDate,
                             error);
     };
     if (runInTransaction(steps, error))

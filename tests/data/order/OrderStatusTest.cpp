@@ -61,15 +61,19 @@ TEST_F(OrderStatusTest, EndsTheEarlierOperationAndStartsTheNext) {
     EXPECT_EQ(messagesToCentral(), QStringList{u"[SU]|M1|O1|5|ANA|0|20240105100000"_s});
 }
 
-// What was left when it paused, from now on, whatever was planned.
+// What was left when it paused, from now on, whatever was planned. Who is planned for it stays until then.
 TEST_F(OrderStatusTest, EachStartTellsWhenTheOrderWillEnd) {
     database().run(u"UPDATE z9sche SET CycleT=10,CycleQ=1,QT=40,Status=3,Started='20240105083000',Esti=1000,"
-                   "EstiDateTime='20240105091500' WHERE Id='O2'"_s);
+                   "EstiDateTime='20240105091500' WHERE Id='O2';"
+                   "INSERT INTO z9tspf (Id,MachDate,Id_Pers,`InOut`) VALUES "
+                   "('1','M120240105090000','EVA',1),('2','M120240105091500','EVA',0)"_s);
     EXPECT_EQ(UpdateWorkingOrderStatus(start()), StartResult::Started);
     const sche order = read(u"O2"_s);
     EXPECT_EQ(order.EstiDateTime, u"20240105101000"_s);
     EXPECT_EQ(order.Esti, 1000);
     EXPECT_EQ(order.TakenSince(), u"20240105083000"_s);
+    EXPECT_EQ(database().run(u"SELECT MachDate FROM z9tspf ORDER BY Id"_s),
+              u"M120240105090000\nM120240105101000\n"_s);
 }
 
 // It was ended or prefinished by mistake: the plan knows again until when it takes.
