@@ -38,7 +38,8 @@ struct Made {
     QString stamp;
 };
 
-// Did an order of that number work on the machine then, too? Its pieces are its own.
+// Did an order of that number work on the machine then, too? Its pieces are its own, also the last ones, which
+// are recorded in the moment when it stops.
 class OthersWork {
 public:
     bool includes(const QString &machine, const Made &made) {
@@ -47,7 +48,7 @@ public:
         const QList<orderOfPieces::Work> &work = m_work[made.orderId];
         return std::any_of(work.begin(), work.end(), [&](const orderOfPieces::Work &one) {
             return one.Id_Mach.compare(machine, Qt::CaseInsensitive) == 0 && one.Created <= made.stamp &&
-                   (one.stopped.isEmpty() || made.stamp < one.stopped);
+                   (one.stopped.isEmpty() || made.stamp <= one.stopped);
         });
     }
 

@@ -58,7 +58,7 @@ TEST_F(PeriodProductionTest, BooksWhatWasRecordedForOtherOrders) {
 TEST_F(PeriodProductionTest, LeavesWhatAnOrderMadeThatWorkedThen) {
     database().run(u"INSERT INTO z9sche (Id,MachDate,OrderId) VALUES ('O2','M20270113000000','2');"
                    "INSERT INTO z9scst (Id,Id2,Id_Mach,Status,Created) VALUES "
-                   "('1','O2','M',2,'20270113083500'),('2','O2','M',3,'20270113084500')"_s);
+                   "('1','O2','M',2,'20270113083500'),('2','O2','M',3,'20270113084000')"_s);
     QString error;
     EXPECT_TRUE(runInTransaction([&] { return bookToOrder(period, error); }, &error));
     EXPECT_EQ(database().run(u"SELECT Id FROM z9tspr WHERE PN='1' ORDER BY Id"_s), u"1\n2\n4\n"_s);
