@@ -139,7 +139,6 @@ void CentralLink::connected() {
     m_error.clear();
     program().link.connected = true;
     askForTime();
-    SendWhoToPort(false);
     rememberOpening();
 }
 

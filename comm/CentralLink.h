@@ -52,7 +52,7 @@ public:
     void StartTrace();
     void StopTrace();
     QStringList trace() const { return m_trace; }
-    void correctClockSoon() { m_clockCorrectionPending = Comm.BolAddTime = true; }
+    void correctClockSoon();
 
 signals:
     // This terminal's options are others: the central station has sent them, or somebody has changed them.

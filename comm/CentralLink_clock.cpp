@@ -67,10 +67,17 @@ void CentralLink::CollectTrace(const QString &frame) {
     }
 }
 
+void CentralLink::correctClockSoon() {
+    m_clockCorrectionPending = Comm.BolAddTime = true;
+    if (m_stage == InSession) // where much happens, no silence would bring the question
+        SendWhoToPort(false);
+}
+
 void CentralLink::askForTime() {
     m_timeAsked = clockwork::tickCount();
-    if (!std::exchange(m_clockCorrectionPending, true))
+    if (!m_clockCorrectionPending)
         StartTrace();
+    correctClockSoon();
 }
 
 // The program's clock runs by the computer's one, which a time server may set at any time, often just after

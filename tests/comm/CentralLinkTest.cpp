@@ -329,7 +329,10 @@ TEST_F(CentralLinkTest, SetsTheClockByTheStation) {
         EXPECT_TRUE(until([&] { return !boxes.isEmpty(); })) << wrong.toStdString();
         boxes.clear();
     }
+    station.wire.clear();
     link->correctClockSoon();
+    EXPECT_TRUE(until([&] { return !station.wire.filter(u"terminal #U"_s).isEmpty(); }))
+        << "the notice stays until the answer";
     receive(u"#H0000000001 CENTRAL"_s);
     EXPECT_EQ(Regional::SafeNow().time(), QTime(10, 0, 5));
     EXPECT_TRUE(boxes.isEmpty());
