@@ -234,7 +234,7 @@ void GraphObject::DrawTile() {
 void GraphObject::drawFrame(const QLineF &tile, double cellHeight) {
     const int usual = Canvas->drawWidth();
     const int thick = 3 * usual;
-    const double inside = thick / 2.0;
+    const double inside = usual / 2.0; // its texts begin there
     Canvas->setDrawWidth(thick);
     Canvas->drawBox(tile.x1() + inside, tile.y1() + cellHeight + inside, tile.x2() - inside,
                     std::max(tile.y2() - cellHeight, m_drawnEnd) - inside,
