@@ -154,7 +154,7 @@ void Monitor::answerQuickUpdates(const QList<Mach> &machines) {
         bool isAnswered = false;
         if (request & 1) {
             database::execute(u"UPDATE z9macs SET QuickUpd=QuickUpd&~1 WHERE Id=?"_s, {machine.Id});
-            changed(Production, machine.Id, VarnekUtiCommon::DateToStamp(until));
+            m_liveRows.derive(Mach::LoadWithStates({machine.Id})); // whoever changes records tells it
         }
         for (int slot = 0; slot < slotCount; ++slot) {
             const int wanted = 2 << slot, takenUp = 16 << slot, done = 128 << slot;

@@ -397,10 +397,12 @@ TEST_F(MonitorTest, AHolidayClosesTheMachines) {
 
 TEST_F(MonitorTest, AnswersQuickUpdates) {
     const StationProgram station;
+    TerminalWire terminal(station.port(), u"TERM1"_s);
     database().run(u"UPDATE z9macs SET QuickUpd=1+2+8 WHERE Id='IM01'"_s);
     EXPECT_EQ(waitFor(u"SELECT QuickUpd FROM z9macs WHERE Id='IM01'"_s,
                       QString::number(2 + 8 + 16 + 64 + 128 + 512)),
               u"730"_s);
+    EXPECT_FALSE(terminal.synchronize().contains(u"[RE]|0|IM01"_s)) << "nobody has changed its records";
 }
 
 // Else the last pieces of an order could be behind the start of the next one, and the machine went on with it.
