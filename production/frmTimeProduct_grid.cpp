@@ -48,6 +48,7 @@ int frmTimeProduct::chosenRow() const {
 
 // The entries are for something new again.
 void frmTimeProduct::unselectRows() {
+    endSelection();
     EnableEntryBoxes(true);
     modGUI_Uti::UncheckAllRows(mshProducts, MarkColumn);
     repaintRows();
@@ -126,7 +127,6 @@ void frmTimeProduct::endSelection() {
 }
 
 void frmTimeProduct::startAnew() {
-    endSelection();
     unselectRows();
     ClearQuantities();
 }

@@ -171,6 +171,7 @@ TEST_F(BrokenDayTest, WhatIsToldIsTrue) {
         } catch (const RunTimeError &failure) { // the program tells it
             told << QString::fromUtf8(failure.what());
         }
+        told.removeAll(VarnekLan::GetMessageText(u"6"_s)); // entries of what failed before are left
         const bool isBroken = line.mend();
         if (!edb().ConRead())
             connectToCompany();

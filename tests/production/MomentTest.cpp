@@ -204,6 +204,17 @@ TEST_F(MomentTest, WhoMayNotTypeQuantitiesIsNotAskedAboutNone) {
     EXPECT_EQ(own(), u"BOX100\tX-1\t0"_s) << told.join(u'|').toStdString();
 }
 
+// "Modify" and "Delete" would not mean the row that still looked chosen.
+TEST_F(MomentTest, WhoLeavesTheQuantityHasNoRecordChosen) {
+    recordGood(u"5"_s);
+    EXPECT_EQ(grid().row(), lastRow());
+    willType({});
+    press(u"cmdIns1Prod"_s);
+    EXPECT_EQ(grid().row(), 0);
+    press(u"cmdEditProd"_s);
+    EXPECT_FALSE(control(u"cmdModify"_s).enabled());
+}
+
 // The clock was set back, or shows an hour for the second time: what works now began "later".
 TEST_F(MomentTest, PiecesHaveTheirOrderAlsoInAnHourThatComesTwice) {
     startNext();
