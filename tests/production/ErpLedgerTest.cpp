@@ -113,7 +113,8 @@ TEST_F(ErpLedgerTest, AMaterialThatStaysAfterAllIsToldAgain) {
     clockwork::freezeAt(clockwork::localNow());
     add(u"X1"_s, 100);
     const Tspr made = records().first();
-    tsio added{.Id = u"IO1"_s, .MachDate = made.MachDate, .Id2 = made.Id, .IO = 1, .Id_Prod = u"PA179"_s, .Qt = 7};
+    tsio added{
+        .Id = u"IO1"_s, .MachDate = made.MachDate, .Id2 = made.Id, .IO = 1, .Id_Prod = u"PA179"_s, .Qt = 7};
     const modIO::MovementChange how{.orderId = u"X1"_s, .isRecorded = true, .isReported = true};
     bool ignored = false;
     EXPECT_TRUE(modIO::AddMovement(added, how, {}, ignored));
