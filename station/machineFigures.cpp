@@ -187,10 +187,14 @@ static QString productionBefore(const QString &machine, const QString &moment) {
     return {};
 }
 
-QList<Record> records(const Mach &machine, const QList<Tstu> &periods, const QHash<QString, int> &types,
+QList<Record> records(const Mach &machine, QList<Tstu> periods, const QHash<QString, int> &types,
                       const QString &from, const QString &to) {
     const Answers answers;
     QList<Record> found = records(machine.Id, from, to);
+    // The next record tells what was made at the end, and its own moment in which state.
+    const QString last = found.isEmpty() ? QString() : VarnekUtiCommon::DateToStamp(found.last().when);
+    if (!to.isEmpty() && last > to)
+        periods += machineFigures::periods(machine.Id, to, last);
     const QHash<QString, double> cycles = cyclesOf(machine.Id, found, from);
     const auto isProduction = [&](const Tstu &period) {
         const bool holdsTime = period.EndTime != period.StartTime();

@@ -70,7 +70,7 @@ QList<Record> records(const QString &machine, const QString &from, const QString
 // The same with the seconds that each piece may take: by its order, or by the standard that the product had
 // in the state of that moment, or else by the machine. A standard's formula goes before them. What
 // the machine makes now stands behind all, as if it were recorded one day.
-QList<Record> records(const Mach &machine, const QList<Tstu> &periods, const QHash<QString, int> &types,
+QList<Record> records(const Mach &machine, QList<Tstu> periods, const QHash<QString, int> &types,
                       const QString &from, const QString &to = {});
 // Adds what is expected of each product on the machine.
 void expect(const Mach &machine, QList<Record> &records);
