@@ -306,9 +306,10 @@ bool cancelReport(const modInterfaceClient::Performance &performance, const QStr
     if (performance.quantity == 0 || syncId.isEmpty() || syncId.startsWith(u'*'))
         return true;
     QString error;
+    const auto told = erpLedger::told(performance, syncId).report; // in the units of the ERP system
     switch (modInterfaceClient::SendCancelProductionPerformance(performance, quiet, syncId, error)) {
     case modInterfaceClient::Accepted:
-        cancelled << performance;
+        cancelled << told.value_or(performance);
         return true;
     case modInterfaceClient::SwitchedOff:
         VarnekCom::SendTrace(u"Delete"_s, VarnekLan::GetMessageText(u"ERPMessageTypeDeactivated"_s));

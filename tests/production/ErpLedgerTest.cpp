@@ -115,14 +115,17 @@ TEST_F(ErpLedgerTest, AMaterialThatStaysAfterAllIsToldAgain) {
     const Tspr made = records().first();
     tsio added{
         .Id = u"IO1"_s, .MachDate = made.MachDate, .Id2 = made.Id, .IO = 1, .Id_Prod = u"PA179"_s, .Qt = 7};
-    const modIO::MovementChange how{.orderId = u"X1"_s, .isRecorded = true, .isReported = true};
+    const modIO::MovementChange how{
+        .orderId = u"X1"_s, .isRecorded = true, .isReported = true, .equivalence = 4};
     bool ignored = false;
     EXPECT_TRUE(modIO::AddMovement(added, how, {}, ignored));
     const QStringList held = erp.held();
-    EXPECT_EQ(held.size(), 2);
+    EXPECT_EQ(held.value(1), u"IO1 X1 PA179 1.75"_s);
     database().run(u"CREATE TRIGGER stays BEFORE DELETE ON z9tsio FOR EACH ROW SIGNAL SQLSTATE '45000'"_s);
     const auto end = qScopeGuard([] { database().run(u"DROP TRIGGER stays"_s); });
     EXPECT_EQ(modIO::DeleteMovement(added, how), modIO::DeletedMovement::Failed);
+    EXPECT_EQ(erp.held(), held);
+    EXPECT_EQ(DeleteProduction(made, modMain::GoodProduct, true), DeleteResult::Failed);
     EXPECT_EQ(erp.held(), held);
     EXPECT_EQ(open(), 0);
 }
