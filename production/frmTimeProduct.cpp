@@ -128,8 +128,7 @@ void frmTimeProduct::connectControls() {
     command(cmdEditProd, [this] {
         if (!mayDropTyped())
             return;
-        if (!m_isEditing)
-            showEntriesAnew();
+        showEntriesAnew();
         SetEditorMode(Toggle);
         followMachine();
     });
@@ -276,7 +275,7 @@ void frmTimeProduct::readSettings() {
     setUpColumns();
 }
 
-// What was typed for something else, and left, is none of it.
+// What was typed for something else, and left, is none of it; nor does the time count for the large buttons.
 void frmTimeProduct::showEntriesAnew() {
     if (singleRow() > 0)
         return LoadRowIntoEntry(singleRow());

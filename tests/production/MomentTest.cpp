@@ -270,3 +270,14 @@ TEST_F(MomentTest, OrdersThatWereStartedTogetherAreMadeInTurn) {
     EXPECT_EQ(cells(lastRow(), {2, 3, 4, 17}), orderId + u" 3 BOX100 "_s + GetNowStamp())
         << told.join(u'|').toStdString();
 }
+
+// A time that somebody typed for another record, and left, is none of the next pieces.
+TEST_F(MomentTest, TheLargeButtonsKnowNothingOfATimeThatWasLeft) {
+    recordGood(u"5"_s);
+    startNext();
+    press(u"cmdEditProd"_s);
+    enter(u"txtTime"_s, VarnekUtiCommon::StampToTimeText(StampAfter(GetNowStamp(), -3)));
+    press(u"cmdEditProd"_s);
+    recordGood(u"7"_s);
+    EXPECT_EQ(own(), u"BOX100\t%1\t5\nBOX150\tNEXT-1\t7"_s.arg(orderId)) << told.join(u'|').toStdString();
+}
