@@ -252,7 +252,7 @@ void frmCalendarTS::showProgress(int percent) {
     lblAutoCalendarProgress->setCaption(
         u"%1: %2%"_s.arg(VarnekLan::TranslateText(u"AutoCalendarProgress"_s), QString::number(percent)));
     constexpr int done = 100;
-    if (percent == 0) // the station is asked again when it has heard of it
+    if (percent == 0) // just ordered: the station is asked a whole interval later, when it has heard of it
         tmrAutoCalendarProgressUpdate.setEnabled(tmrAutoCalendarProgressUpdate.enabled());
     if (std::exchange(m_progress, percent) < done && percent == done && visible() && m_isPlan)
         refresh();

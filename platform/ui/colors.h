@@ -22,8 +22,8 @@ constexpr int DarkShadow = systemColor(0x15);
 
 // 0 (black) to 255 (white), as the eye weighs the three channels.
 double luminance(const QColor &color);
-// Black or white, whichever can be read on the colour.
 double contrastRatio(const QColor &first, const QColor &second); // 1 to 21
+// Black or white, whichever can be read on the colour.
 QColor contrastTo(const QColor &background);
 // weight 1 gives the first colour, 0 the second.
 QColor mix(const QColor &first, const QColor &second, double weight);
