@@ -159,7 +159,7 @@ bool AddMovement(tsio &movement, const MovementChange &how, const NewFields &fie
 // --- Changing
 
 // A change or deletion that failed: the ERP system hears what somebody else has made of the record meanwhile,
-// or what it was.
+// or what it was; nothing of what it counts by itself.
 static void restore(const tsio &before, const MovementChange &how, const tsio &reported) {
     tsio kept;
     if (!kept.GetRecord(before.Id)) {
@@ -169,7 +169,7 @@ static void restore(const tsio &before, const MovementChange &how, const tsio &r
     }
     const bool wasTold = reported.Id_Sync != before.Id_Sync;
     if (wasTold || !before.Id_Sync.isEmpty())
-        erpLedger::tellKept(newPerformance(reportOf(kept, how, 0, kept.Qt)),
+        erpLedger::tellKept(newPerformance(reportOf(kept, how, 0, kept.Id_Sync.isEmpty() ? 0 : kept.Qt)),
                             newPerformance(reportOf(reported, how, 0, reported.Qt)),
                             wasTold ? reported.Id_Sync : QString());
 }

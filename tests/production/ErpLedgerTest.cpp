@@ -7,6 +7,7 @@
 #include "data/order/sche.h"
 #include "data/record/movementChange.h"
 #include "data/record/productionRegistration.h"
+#include "data/recordChanges.h"
 #include "production/productionChange.h"
 #include "scheduling/periodProduction.h"
 #include "tests/production/ErpAccounts.h"
@@ -121,11 +122,26 @@ TEST_F(ErpLedgerTest, AMaterialThatStaysAfterAllIsToldAgain) {
     EXPECT_TRUE(modIO::AddMovement(added, how, {}, ignored));
     const QStringList held = erp.held();
     EXPECT_EQ(held.value(1), u"IO1 X1 PA179 1.75"_s);
-    database().run(u"CREATE TRIGGER stays BEFORE DELETE ON z9tsio FOR EACH ROW SIGNAL SQLSTATE '45000'"_s);
+    const auto refuse = [](const QString &operation) {
+        database().run(u"CREATE OR REPLACE TRIGGER stays BEFORE %1 ON z9tsio FOR EACH ROW SIGNAL SQLSTATE "
+                       "'45000'"_s.arg(operation));
+    };
     const auto end = qScopeGuard([] { database().run(u"DROP TRIGGER stays"_s); });
+    refuse(u"DELETE"_s);
     EXPECT_EQ(modIO::DeleteMovement(added, how), modIO::DeletedMovement::Failed);
     EXPECT_EQ(erp.held(), held);
     EXPECT_EQ(DeleteProduction(made, modMain::GoodProduct, true), DeleteResult::Failed);
+    EXPECT_EQ(erp.held(), held);
+
+    // What the ERP system counts by itself, since nobody has entered anything else.
+    tsio usual = added;
+    usual.Id = u"IO2"_s;
+    usual.Id_Sync.clear();
+    ASSERT_TRUE(record::sendNew(usual));
+    refuse(u"UPDATE"_s);
+    tsio other = usual;
+    other.Qt = 9;
+    EXPECT_FALSE(modIO::ChangeMovement(usual, other, how, ignored));
     EXPECT_EQ(erp.held(), held);
     EXPECT_EQ(open(), 0);
 }

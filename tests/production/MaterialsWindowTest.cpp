@@ -234,7 +234,8 @@ TEST_F(MaterialsWindowTest, AnotherMaterialKeepsItsQuantityWhileSomebodyElseCorr
 TEST_F(MaterialsWindowTest, WhatIsCorrectedWhileTheErpSystemIsAskedStays) {
     HttpServer server([&](const QByteArray &request) {
         if (request.contains("op=SyncProductionPerformance"))
-            database().run(u"UPDATE z9tsio SET QT=9,Modified='20990101000000' WHERE Id2='%1'"_s.arg(owner));
+            database().run(
+                u"UPDATE z9tsio SET QT=9,Id_Sync='S0',Modified='20990101000000' WHERE Id2='%1'"_s.arg(owner));
         return HttpServer::answer(200, "OK", "[0]S1");
     });
     program().options.ERPMessages = 0xFF;
