@@ -256,8 +256,6 @@ void frmIO::ArrangeForCaller() {
     show(m_caller == ProductionRecord && !InterfaceIgnored && screens().showStock, {cmdStock});
     show(isViewer, {chkResults, chkGroup});
 
-    txtQT->setLocked(isViewer);
-    txtTarget->setLocked(isViewer);
     txtTarget->setEnabled(m_caller != ProductionRecord);
     const bool hasFlags = EditMode && (m_caller == OrderEditor || isRelation);
     chkConfirm->setEnabled(hasFlags);
@@ -302,12 +300,20 @@ bool frmIO::CanEditActivePage(bool needsRow) const {
            CurrentPerson().HasRole(ActivePage == Inputs ? Pers::ChangesInputs : Pers::ChangesOutputs);
 }
 
+// Whoever can't store them types no quantities.
+void frmIO::allowEntries(bool changesRow) {
+    const bool mayInsert = EditMode && changesRow && CanEditActivePage(false);
+    for (TarskButton *command : {cmdIns, cmdInsX})
+        command->setEnabled(mayInsert);
+    for (ui::TextBox *box : {txtQT, txtTarget})
+        box->setLocked(!mayInsert);
+}
+
 void frmIO::EnableCommands(bool changesRow, bool changesReference) {
     const bool hasRow = CanEditActivePage(true);
     for (TarskButton *command : {cmdMod, cmdDel})
         command->setEnabled(EditMode && changesRow && hasRow);
-    for (TarskButton *command : {cmdIns, cmdInsX})
-        command->setEnabled(EditMode && changesRow && CanEditActivePage(false));
+    allowEntries(changesRow);
     // The reference stands for an input.
     cmdRefPut->setEnabled(changesReference && hasRow && ActivePage == Inputs);
 }

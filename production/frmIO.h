@@ -39,6 +39,7 @@ private:
     bool showsRecords() const { return m_caller != OtherWindow && m_caller != ProductRelations; }
     void ArrangeForCaller();
     void ShowPage(Page page);
+    void allowEntries(bool changesRow);
     void EnableCommands(bool changesRow, bool changesReference);
     bool CanEditActivePage(bool needsRow) const;
     void CloseWindow();

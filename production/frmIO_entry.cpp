@@ -265,8 +265,7 @@ void frmIO::ClearEntry() {
     chkKg->setEnabled(false);
     for (TarskButton *command : {cmdStock, cmdMod, cmdDel})
         command->setEnabled(false);
-    cmdIns->setEnabled(EditMode && CanEditActivePage(false));
-    cmdInsX->setEnabled(EditMode && CanEditActivePage(false));
+    allowEntries(true);
 }
 
 bool frmIO::InsertEntry(bool keepEntry) {

@@ -446,16 +446,16 @@ TEST_F(MaterialsWindowTest, EachPageHasItsOwnRights) {
     form.ShowIt(request);
     const auto mayChange = [&] {
         return QList<bool>{control(u"cmdIns"_s).enabled(), control(u"cmdMod"_s).enabled(),
-                           control(u"cmdDel"_s).enabled()};
+                           control(u"cmdDel"_s).enabled(), !control<ui::TextBox>(u"txtQT"_s).locked()};
     };
     emit control<ui::Label>(u"lblOutputs"_s).clicked();
     hand::key(form, Qt::Key_Up);
-    EXPECT_EQ(mayChange(), QList<bool>({false, false, false}));
+    EXPECT_EQ(mayChange(), QList<bool>({false, false, false, false}));
     emit control<ui::Label>(u"lblInputs"_s).clicked();
     hand::key(form, Qt::Key_Up);
-    EXPECT_EQ(mayChange(), QList<bool>({true, true, true}));
+    EXPECT_EQ(mayChange(), QList<bool>({true, true, true, true}));
     emit control<ui::Label>(u"lblOutputs"_s).clicked(); // its row is still selected
-    EXPECT_EQ(mayChange(), QList<bool>({false, false, false}));
+    EXPECT_EQ(mayChange(), QList<bool>({false, false, false, false}));
 }
 
 TEST_F(MaterialsWindowTest, AnOrderShowsWhatAllItsRecordsUsed) {
