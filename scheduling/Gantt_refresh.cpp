@@ -152,17 +152,22 @@ QString Gantt::GanttIssueRefresh(const sche &order) {
 
 // Persons
 
+// Who comes for an order does so at its planned start. When it begins later, others may be planned since.
+static QString crewedSince(const sche &order) {
+    return std::max(order.PlannedDate(), order.TakenSince());
+}
+
 // Everybody who is planned, in two questions for all orders.
 void Gantt::Refresh::readPersons() {
     if (m_rows.isEmpty())
         return;
     const auto isEarlier = [](const sche::Row &a, const sche::Row &b) {
-        return a.order.PlannedDate() < b.order.PlannedDate();
+        return crewedSince(a.order) < crewedSince(b.order);
     };
     const auto [first, last] = std::minmax_element(m_rows.begin(), m_rows.end(), isEarlier);
     Tspe planned;
     planned.Plan = true;
-    m_presence = planned.ActPersonsWithInOutPct(last->order.PlannedDate(), first->order.PlannedDate());
+    m_presence = planned.ActPersonsWithInOutPct(crewedSince(last->order), crewedSince(first->order));
     QStringList ids;
     for (const Tspe::Presence &presence : std::as_const(m_presence))
         ids += presence.persons;
@@ -268,7 +273,7 @@ bool Gantt::Refresh::insertOrders() {
             return false;
         const sche &order = m_rows[i].order;
         const Tspe::Presence presence = Tspe::ProcessActPersonsWithInOutPctFromMemory(
-            order.Id_Mach(), order.PlannedDate(), m_presence);
+            order.Id_Mach(), crewedSince(order), m_presence);
         m_gantt.m_resources.insert(order.Id, presence.persons);
         if (const int area = m_areas.value(order.Id_Line.toUpper()))
             insertOrder(order, area, presence);

@@ -630,6 +630,17 @@ TEST_F(PlanTest, AnOrderTakesItsMachineFromItsRealStart) {
 }
 
 // Somebody else's order has come to the machine before the plan was saved.
+TEST_F(PlanTest, ShowsWhoIsPlannedSinceAnOrderHasBegunLate) {
+    database().run(u"UPDATE z9sche SET Status=2,Started='20240503060000',EstiDateTime='20240503140000' WHERE "
+                   "Id='O1';"
+                   "INSERT INTO z9tspf (Id,MachDate,Id_Pers,`InOut`,OperNames) VALUES "
+                   "('1','M120240502080000','EVA',1,'EVA'),('2','M120240503060000','EVA',0,''),"
+                   "('3','M120240503060000','BEN',1,'BEN')"_s);
+    form.ShowIt({.line = u"L1"_s, .asChart = true});
+    search();
+    EXPECT_EQ(chart().barValue(chart().findRow(u"O1"_s), ui::GanttChart::BarResources), u"BEN"_s);
+}
+
 TEST_F(PlanTest, NobodyElseGetsTheTimeThatWasFound) {
     database().run(u"INSERT INTO z9mtp2 (Id,CycleT,CycleQ) VALUES ('M1-0-P1-20240101000000',10,1);"
                    "UPDATE z9sche SET Status=0 WHERE Id='O2'"_s);
