@@ -259,6 +259,7 @@ private:
     bool BolEntered = false;
     bool m_isEditing = false;
     bool m_isTimeTyped = false; // else the entry shows the time of a record, or of when it was filled
+    bool m_isCounted = false;   // somebody has typed a quantity, perhaps the same as before
     bool m_hasChosen = false;   // the person has selected the record; else it is the one just made
     ScreenReader m_making;      // what the machine makes
     bool m_showsPaused = false; // the machine's paused productions; nothing can be recorded meanwhile

@@ -30,9 +30,11 @@ void frmTimeProduct::connectEntries() {
     txtPN->setMaxLength(longestOrder);
     for (ui::TextBox *quantity : txtQ) {
         connect(quantity, &ui::Widget::clicked, this, [this, quantity] {
-            modGUI_Uti::ShowInputKeyboard(
-                quantity, {.type = NumberValue, .fieldName = quantityTitle(quantity->index()) + u':'});
+            modGUI_Uti::ShowInputKeyboard(quantity, {.type = NumberValue,
+                                                     .fieldName = quantityTitle(quantity->index()) + u':',
+                                                     .accepted = [this] { m_isCounted = true; }});
         });
+        connect(quantity, &ui::TextBox::changed, this, [this] { m_isCounted |= !BolFilling; });
         connect(quantity, &ui::Widget::gotFocus, this, [quantity] { VarnekUti::SelectAllText(quantity); });
     }
 

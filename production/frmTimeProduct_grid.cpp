@@ -266,6 +266,7 @@ void frmTimeProduct::LoadRowIntoEntry(int row, QString standard) {
                                ? VarnekUtiCommon::FieldToText(quantities[size_t(box)] * (BolInPct ? 100 : 1))
                                : QString());
     m_entries.remember();
+    m_isCounted = false;
     lblQa->setCaption(hasSeveralQuantities() ? QString() : quantityTitle(0));
     if (lblTarget->visible())
         ShowTarget();

@@ -60,7 +60,7 @@ void frmTimeProduct::tellChanged(const QString &stamp) {
 // A second press, or one after "Delete", is a slip as a rule. Who may not type quantities, since the machine
 // counts them, tells with a record of none what it makes from now on.
 bool frmTimeProduct::isMeant(bool isTyped, const QStringList &quantities) const {
-    const bool isRecorded = singleRow() > 0 && !isTyped;
+    const bool isRecorded = singleRow() > 0 && !isTyped && !m_isCounted;
     const bool isNothing =
         (!isTyped || txtQ(0)->enabled()) && std::ranges::all_of(quantities, [](const QString &quantity) {
             return Regional::CSafeDbl(quantity) == 0;

@@ -281,3 +281,24 @@ TEST_F(MomentTest, TheLargeButtonsKnowNothingOfATimeThatWasLeft) {
     recordGood(u"7"_s);
     EXPECT_EQ(own(), u"BOX100\t%1\t5\nBOX150\tNEXT-1\t7"_s.arg(orderId)) << told.join(u'|').toStdString();
 }
+
+// Each pallet has 25 pieces: whoever types them again means them.
+TEST_F(MomentTest, TheSameQuantityThatIsTypedAgainIsNoSlip) {
+    Devi terminal = CurrentDevice();
+    terminal.NoKeyb = 1;
+    SetCurrentDevice(terminal);
+    press(u"cmdEditProd"_s);
+    auto &quantity = control<ui::TextBox>(u"txtQ"_s, 0);
+    quantity.setText(u"25"_s);
+    press(u"cmdInsert"_s);
+    clockwork::step(2000);
+    quantity.setText(u"2"_s);
+    quantity.setText(u"25"_s);
+    press(u"cmdInsert"_s);
+    clockwork::step(2000);
+    emit quantity.clicked();
+    emit hand::control<TarskButton>(the<frmEnterNumber>(), u"cmdEnter"_s).clicked();
+    press(u"cmdInsert"_s);
+    EXPECT_EQ(told, QStringList());
+    EXPECT_EQ(own().count(u'\n'), 2);
+}
