@@ -222,8 +222,6 @@ bool frmTimeProduct::CheckEntryFields(bool skipProduct, bool timeMayBeEmpty) {
     if (!skipProduct && txtProductId->text().isEmpty()) {
         refuse(txtProductId);
         VarnekLan::ShowMessage(u"NOTEMPTYInsRes"_s);
-        if (!cmdEditProd->enabled()) // the entries are not for everybody, a product is
-            chooseProduct(modMain::GoodProduct, {}, false, false, [] { return true; });
         return true;
     }
     if (!skipProduct && !m_isProductValid) {

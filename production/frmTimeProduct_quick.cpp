@@ -88,7 +88,16 @@ void frmTimeProduct::quickInsert(int prodType, bool automatic) {
         unselectRows();
     if (!clockIsTrusted() || !takeGoodProduct())
         return;
-    if (CheckEntryFields(false, true) || !checkIn()) // the time is asked for where it counts
+    if (CheckEntryFields(false, true)) { // the time is asked for where it counts
+        if (txtProductId->text().isEmpty() && !cmdEditProd->enabled())
+            // The entries are not for everybody, a product is: what was pressed goes on with it.
+            chooseProduct(modMain::GoodProduct, {}, false, false, [this, prodType, automatic] {
+                const auto goOn = [this, prodType, automatic] { quickInsert(prodType, automatic); };
+                return QMetaObject::invokeMethod(this, goOn, Qt::QueuedConnection);
+            });
+        return;
+    }
+    if (!checkIn())
         return;
     if (isGood && options.RequireProductChangeBeforeInsert)
         return recordGood(automatic);

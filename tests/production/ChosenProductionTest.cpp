@@ -34,6 +34,22 @@ TEST_F(ChosenProductionTest, NothingTypedIsLeftForTheNextMachine) {
     EXPECT_EQ(box(u"txtQ"_s, 0), u"0"_s);
 }
 
+// Operators of a new machine choose its first product and go on to the pieces.
+TEST_F(ChosenProductionTest, TheFirstPiecesOfAMachineNeedOnePress) {
+    logOn(u"SHORVAT"_s, supervisor | qint64(1) << Pers::EditsProduction);
+    rows(u"DELETE FROM z9tspr WHERE MachDate LIKE 'PK01%';"
+         "UPDATE z9sche SET Status=0 WHERE MachDate LIKE 'PK01%';"
+         "UPDATE z9macs SET PN='',Id_Prod='',LastResultId='',LastResultWhen='' WHERE Id='PK01'"_s);
+    window.StrId_Process.clear();
+    ASSERT_TRUE(window.ShowIt({.machine = u"PK01"_s}));
+    ASSERT_FALSE(control(u"cmdEditProd"_s).enabled());
+    willType({u"7"_s});
+    press(u"cmdIns1Prod"_s);
+    choose(rows(u"SELECT Desc_sk FROM z9prod WHERE Id='BOX100'"_s));
+    ASSERT_TRUE(hand::waitUntil([] { return !own().isEmpty(); })) << told.join(u'|').toStdString();
+    EXPECT_EQ(own(), u"BOX100\t7"_s);
+}
+
 // Leaving the order's box acts before the button does.
 TEST_F(ChosenProductionTest, ScrapStaysScrapWhenItGetsAnOrder) {
     record(u"cmdIns1Scra"_s, u"3"_s);
