@@ -314,8 +314,13 @@ void Chart::drawProducts() {
 // What was made, beside what could have been made and what is expected. As in the performance the curve shows
 // only that part of the first record which was made in this time; the numbers are those of all lists.
 void Chart::drawPath() {
-    QList<std::pair<QDateTime, double>> most{{m_from, 0}}, expected = most;
-    for (const Tstu &period : std::as_const(m_recorded.periods)) {
+    // Those of a new machine begin with it.
+    const QList<Tstu> &periods = m_recorded.periods;
+    const QDateTime first =
+        periods.isEmpty() ? m_from : VarnekUtiCommon::StampToDate(periods.first().StartTime());
+    const std::pair<QDateTime, double> start{std::max(m_from, first), 0};
+    QList<std::pair<QDateTime, double>> most{start}, expected{start}, good{start};
+    for (const Tstu &period : periods) {
         const QDateTime begin = std::max(m_from, VarnekUtiCommon::StampToDate(period.StartTime()));
         const QDateTime end =
             period.EndTime.isEmpty() ? m_known : VarnekUtiCommon::StampToDate(period.EndTime);
@@ -323,20 +328,16 @@ void Chart::drawPath() {
         const QDateTime until = std::min(end, m_known);
         const auto possible = machineFigures::possibleIn(m_recorded.records, begin, counts ? until : begin);
         for (auto [curve, pieces] :
-             {std::pair(&most, possible.pieces), std::pair(&expected, possible.expected)}) {
-            if (begin > curve->last().first) // the machine is new
-                curve->append({begin, curve->last().second});
+             {std::pair(&most, possible.pieces), std::pair(&expected, possible.expected)})
             curve->append({until, curve->last().second + pieces});
-        }
     }
-    QList<std::pair<QDateTime, double>> good{{m_from, 0}};
     double bad = 0; // was recorded as good before
     for (const auto &record : std::as_const(m_recorded.records)) {
         if (!record.isGood && record.when >= m_known)
             continue;
         const double pieces =
             record.isGood ? machineFigures::piecesMadeIn(record, m_from, m_known) : -record.quantity;
-        good.append({std::min(record.when, m_known), good.last().second + pieces});
+        good.append({std::clamp(record.when, start.first, m_known), good.last().second + pieces});
         bad += record.isGood ? 0 : record.quantity;
     }
     good.append({m_known, good.last().second});

@@ -128,15 +128,17 @@ TEST_F(WebPagesTest, DrawsManyShortStops) {
         "CONCAT('IM01',DATE_FORMAT('20260302080000'+INTERVAL seq*10 SECOND,'%Y%m%d%H%i%S')),"
         "IF(seq%2,'MICR','PRO'),DATE_FORMAT('20260302080010'+INTERVAL seq*10 SECOND,'%Y%m%d%H%i%S') "
         "FROM seq_0_to_359"_s);
-    const auto boxes = [&](const QString &from, const QString &to) {
+    const auto chart = [&](const QString &from, const QString &to) {
         return get(u"/tarskZ9/rep/"
                    u"repproductionpath.php?company_id=0000000001&user_id=ADMIN&process=IM01&path_id=0&"
                    "width=700&height=400&device_id=TERM1&period_from=20260302%1&period_to=20260302%2"_s.arg(
                        from, to))
-            .text()
-            .count(u"fillRect("_s);
+            .text();
     };
-    EXPECT_GT(boxes(u"060000"_s, u"140000"_s), boxes(u"100000"_s, u"140000"_s) + 20);
+    const QString box = u"fillRect("_s, shift = chart(u"060000"_s, u"140000"_s);
+    EXPECT_GT(shift.count(box), chart(u"100000"_s, u"140000"_s).count(box) + 20);
+    static const QRegularExpression made(u"lineWidth=4;\\s*ctx\\.moveTo\\((\\d+)"_s);
+    EXPECT_GT(made.match(shift).captured(1).toInt(), 200) << "the machine is new: its path begins later";
 }
 
 TEST_F(WebPagesTest, ShowsDashboardsToWhoMayLogIn) {
