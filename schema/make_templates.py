@@ -78,6 +78,8 @@ def company_rows(processes, reader, settings):
     for order, name in enumerate(names, 1):
         for table, added in process_rows(masters["TiUs"], products, name, order, reader).items():
             rows.setdefault(table, []).extend(added)
+    if "Simulation" not in settings:
+        del rows["MTP1"]  # like all that are added, the first process may have each state, also new ones
     return "".join(make_plant.insert_sql(*entry) for entry in rows.items() if entry[1])
 
 

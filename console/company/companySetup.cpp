@@ -177,6 +177,9 @@ private:
                      {"LastName", person.lastName},
                      {"ScheduleFields", 268435455},
                      {"OrderScheFields", 1}});
+        for (const char *table : {"shif", "team"}) // until somebody else is chosen
+            database::execute(u"UPDATE z9%1 SET Id_Resp=? WHERE Id_Resp=''"_s.arg(QLatin1StringView(table)),
+                              {person.id});
         if (!m_ownProcess.isEmpty())
             database::execute(u"UPDATE z9pers SET Id_Proc=? WHERE Id=?"_s, {m_ownProcess, person.id});
     }

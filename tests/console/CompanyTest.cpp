@@ -57,6 +57,8 @@ TEST_F(CompanyTest, SomebodyCanLogInAndRecord) {
                   QStringList())
             << "monitors that can't be changed as they are";
         EXPECT_EQ(columnTexts({.table = u"PrPr"_s}), QStringList()) << "scrap is that of any product to come";
+        EXPECT_EQ(columnTexts({.table = u"MTP1"_s}).isEmpty(), !name.contains(u"SIMULATION"_s))
+            << "states to come are for the first machine, too";
         const QString pass = columnTexts({.table = u"Pers"_s, .where = u"Id='ANN'"_s}, "Pass").value(0);
         EXPECT_EQ(pass, CSHA256::SHA256(u"Sesam0pen"_s));
         EXPECT_EQ(columnTexts({.table = u"Conf"_s, .where = u"INSTR(Val,'Sesam0pen')"_s}, "Var"),

@@ -121,6 +121,9 @@ TEST_F(NewServerTest, GetsCompaniesFromTheCommandLine) {
         const QString password = text.section(u"password  "_s, 1).section(u'\n', 0, 0);
         EXPECT_EQ(m_server.run(u"SELECT Pass FROM tz9_%1.z9pers WHERE Id='ADMIN'"_s.arg(id)).trimmed(),
                   CSHA256::SHA256(password));
+        const QString responsible = u"SELECT DISTINCT Id_Resp FROM tz9_%1.z9"_s.arg(id);
+        EXPECT_EQ(m_server.run(responsible + u"shif"_s) + m_server.run(responsible + u"team"_s),
+                  u"ADMIN\nADMIN\n"_s);
     }
     EXPECT_EQ(directory(u"SELECT SrvPort,WebPort,APIHost FROM comp ORDER BY SrvPort"_s),
               u"11001\t11000\thttp://localhost:11000/\n12001\t12000\thttp://localhost:12000/"_s);
