@@ -96,8 +96,8 @@ void frmConfLines::bindEntries() {
         .check(chkeType, &Area::eType)
         .check(chkScheduled, &Area::Scheduled)
         .check(chkArchived, &Area::Archived)
-        .text(txtLines, &Area::Areas, "lblLines")
-        .text(txtMachines, &Area::Machines, "lblMachines")
+        .text(txtLines, &Area::Areas, "AreaLines")
+        .text(txtMachines, &Area::Machines, "AreaMachines")
         .item(cmbRepresent, &Area::Represent)
         .text(txtAlgorithm, &Area::Alg, "lblAlg");
 }

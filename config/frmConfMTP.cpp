@@ -385,6 +385,7 @@ void frmConfMTP::showProducts(const QString &words, const QString &chosen) {
     if (usage)
         tellUnanswered();
     m_standards = found.list;
+    mshProducts->setEmptyText(usage ? QString() : VarnekLan::TranslateText(u"ChooseTimeUsage"_s));
     standardColumns().setUp(mshProducts);
     for (const int flag : {firstFlag, firstFlag + 1})
         mshProducts->setColWords(flag, {{}, u"✓"_s});

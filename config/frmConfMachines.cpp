@@ -260,7 +260,7 @@ void frmConfMachines::bindEntries() {
         box->setMaxLength(longest);
     m_entries.text(txtId, &Mach::Id, "Code", {.mandatory = true, .isId = true, .dotForbidden = true})
         .text(txtDescription, &Mach::Desc, "lblDesc", {.mandatory = true})
-        .text(txtResps, &Mach::Resps, "cmdResps")
+        .text(txtResps, &Mach::Resps, "MachineResps")
         .number(txtNPCAuto, &Mach::NPCAuto, "lblNPCAuto", {.mandatory = true, .min = 0, .max = 1024})
         .text(txtURL, &Mach::Url, "lblURL", {.type = VarnekUtiCommon::PairListValue})
         .item(cmbCalculation, &Mach::Id_Calc)
@@ -275,7 +275,7 @@ void frmConfMachines::bindEntries() {
         .number(txtPrShort, &Mach::PrShort, "lblPrShort", seconds(5))
         .number(txtLockRec, &Mach::LockRec, "lblLockRec", seconds(9))
         .number(txtOperationTime, &Mach::OperationTime, "lblOperationTime", seconds(9))
-        .text(txtMachNext, &Mach::MachNext, "lblMachNext")
+        .text(txtMachNext, &Mach::MachNext, "MachinesNext")
         .number(txtExOrDef, &Mach::ExcessOrDefect, "lblExOrDef", {.mandatory = true, .min = 0, .max = 100})
         .text(txtImg, &Mach::Img, "lblImage")
         .choice(cmbTrace, &Mach::Trace)

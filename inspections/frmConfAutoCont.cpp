@@ -138,7 +138,7 @@ void frmConfAutoCont::describe() {
         option(3).width(140),
     });
     const Item links = row({
-        field(label(lblSchedule, "lblSchedule"),
+        field(label(lblSchedule, "lblSchedule").key(u"lblStart"_s),
               row({text(txtScheDate, "txtScheDate", 108), text(txtScheTime, "txtScheTime")}).spacing(4))
             .width(180),
         field(label(lblURL, "lblURL"),
@@ -229,7 +229,7 @@ void frmConfAutoCont::bindEntries() {
         .number(txtAToler, &Caut::AToler, "lblAToler", tolerance)
         .text(txtURL, &Caut::Url, "lblURL", {.type = VarnekUtiCommon::PairListValue})
         .choice(cmbURL, &Caut::URLPopUp)
-        .date(txtScheDate, &Caut::ScheDate, "lblSchedule")
+        .date(txtScheDate, &Caut::ScheDate, "lblStart")
         .time(txtScheTime, &Caut::ScheTime, "FromHour")
         .code(cmbId_TU_TS(0), &Caut::Id_TU_TS0)
         .code(cmbId_TU_TS(1), &Caut::Id_TU_TS1)

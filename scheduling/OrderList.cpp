@@ -107,8 +107,9 @@ static QString emptyText(const ScheSet::Filter &filter) {
                        .lines = filter.lines,
                        .baseline = filter.baseline},
                       sche::ColWBS, hidden);
-    return hidden.rows.isEmpty() ? VarnekLan::TranslateText(u"NoOrders"_s)
-                                 : VarnekLan::GetMessageText(u"OrderHidden"_s, filter.search);
+    if (!hidden.rows.isEmpty())
+        return VarnekLan::GetMessageText(u"OrderHidden"_s, filter.search);
+    return VarnekLan::TranslateText(filter.withDrafts ? u"NoOrders"_s : u"NoReleasedOrders"_s);
 }
 
 void OrderList::fill(const sche::GridRows &orders, const ScheSet::Filter &filter) {

@@ -378,7 +378,7 @@ bool frmSchedule::ShowIn(const QString &id, ui::Form *returnTo) {
 }
 
 void frmSchedule::emptyPlan() {
-    m_orders.fill({});
+    m_orders.fill({}, {.withDrafts = true});
     g2aGantt1->removeAllColumns();
     fillIssues({});
     m_fields.ShowFieldsPanel(false);

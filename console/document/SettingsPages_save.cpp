@@ -242,8 +242,6 @@ void SettingsPages::tellSaved() {
     QString status = u"Values saved. "_s + RestartNotice();
     if (!m_hasSupervisor)
         status += u" The supervisor's settings were not read and stay as they are."_s;
-    if (!m_hasWebServer)
-        status += u" php.ini was not read and stays as it is."_s;
     m_document.SetStatusText(status);
 }
 

@@ -159,8 +159,8 @@ TEST_F(ViewScheduleTest, SaysThatOtherFiltersHideAnOrder) {
     };
     EXPECT_EQ(searchFor(u"na-10"_s), VarnekLan::GetMessageText(u"OrderHidden"_s, u"na-10"_s));
     EXPECT_EQ(searchFor(u"NA"_s), VarnekLan::GetMessageText(u"OrderHidden"_s, u"NA"_s));
-    EXPECT_EQ(searchFor(u"NA-1"_s), VarnekLan::TranslateText(u"NoOrders"_s)) << "no whole number";
-    EXPECT_EQ(searchFor({}), VarnekLan::TranslateText(u"NoOrders"_s));
+    EXPECT_EQ(searchFor(u"NA-1"_s), VarnekLan::TranslateText(u"NoReleasedOrders"_s)) << "no whole number";
+    EXPECT_EQ(searchFor({}), VarnekLan::TranslateText(u"NoReleasedOrders"_s));
 }
 
 TEST_F(ViewScheduleTest, OpensOnTheOrderOfALink) {
