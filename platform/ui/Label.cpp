@@ -56,7 +56,7 @@ void Label::paintEvent(QPaintEvent *) {
         const int left = room.left() - size - rounded(em() / 2);
         paintStateMark(painter, QRect(left, (height() - size) / 2, size, size), backPaint(), ink);
     }
-    painter.setPen(inkFor(ink, behind));
+    painter.setPen(enabled() ? ink : paleOn(ink, behind)); // beside a locked entry it tells what is meant
     // Beside an entry the text stands at its middle; a taller box is a text area and fills from the top, as
     // does a text with more lines than its box.
     const QFontMetrics metrics(font());
