@@ -14,6 +14,7 @@
 #include "core/ui/forms.h"
 #include "core/ui/gridBars.h"
 #include "data/VarnekDev_messages.h"
+#include "data/machine/Devi.h"
 #include "data/people/Pers.h"
 
 using namespace Qt::StringLiterals;
@@ -173,6 +174,7 @@ void frmConfOptions::fillLists() {
         list->clear();
         list->addItems(texts);
     };
+    Devi::DevicesUpdate(); // one that shares its name with another is told of nothing
     fill(cmbDevices, program().device.DeviceIdList);
     fill(cmbMilCheckMessages, numbers(500, 10'000, 500));
     fill(cmbConnectionTimeOut, numbers(1, 30, 1));
