@@ -59,10 +59,14 @@ QByteArrayList orderChanges::columns(const sche &before, const sche &after, bool
 }
 
 sche orderChanges::merge(const sche &shown, const sche &mine, const sche &theirs, bool withQuantity) {
-    const QByteArrayList wanted = columns(shown, mine, withQuantity);
+    QByteArrayList wanted = columns(shown, mine, withQuantity);
+    const bool hasOtherEnd = touches(wanted, endFollowsFrom) &&
+                             touches(columns(shown, theirs, false), endFollowsFrom + progress);
+    if (hasOtherEnd)
+        wanted.removeIf([](const QByteArray &column) { return estimated.contains(column); });
     sche merged = theirs;
     copy(wanted, mine, merged);
-    if (touches(wanted, endFollowsFrom) && touches(columns(shown, theirs, false), endFollowsFrom))
+    if (hasOtherEnd)
         modScheOperations::EstimateAgain(merged);
     return merged;
 }

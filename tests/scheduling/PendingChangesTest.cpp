@@ -193,6 +193,19 @@ TEST_F(PendingChangesTest, WhatHasBegunMeanwhileIsNotSetBack) {
     comment(u"alone"_s);
     ASSERT_TRUE(pending.apply());
     EXPECT_FALSE(pending.takeOverruled());
+
+    // More is wanted of one that has begun long before its planned start: it ends sooner than was planned.
+    add(u"O4"_s, u"M1020990502080000"_s, u"D-10"_s, Scst::Scheduled);
+    const sche planned = read(u"O4"_s);
+    sche longer = planned;
+    longer.Target = 200;
+    longer.EstiDateTime = u"20990502083320"_s;
+    pending.changeOrder(planned, longer);
+    database().run(
+        u"UPDATE z9sche SET Status=2,Started='%1' WHERE Id='O4'"_s.arg(VarnekUtiCommon::GetNowStamp()));
+    ASSERT_TRUE(pending.apply());
+    EXPECT_EQ(read(u"O4"_s).Target, 200);
+    EXPECT_LT(read(u"O4"_s).EstiDateTime, u"2099"_s);
 }
 
 // It was made elsewhere than the planner wants it now.
