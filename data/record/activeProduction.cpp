@@ -3,6 +3,7 @@
 #include "data/machine/Macs.h"
 #include "data/realTime.h"
 #include "data/record/Tspr.h"
+#include "data/record/presentStamp.h"
 
 using namespace Qt::StringLiterals;
 
@@ -31,4 +32,9 @@ modMain::ActiveProduction modMain::GetMachineActiveProduction(const QString &mac
     const Tspr &record = last.first();
     return {record.Id,        record.Id_Prod,  record.PN,     record.DateTime(),
             record.Id_Paused, record.Modified, record.Paused, record.Qt};
+}
+
+bool modMain::HasBegunAnother(const QString &machine, const QString &since) {
+    constexpr int changed = 2;
+    return GetMachineActiveProduction(machine, PresentStamp(machine), GoodProduct, changed).start > since;
 }

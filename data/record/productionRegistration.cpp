@@ -10,6 +10,7 @@
 #include "data/order/productTypes.h"
 #include "data/record/Tspr.h"
 #include "data/record/Tstu.h"
+#include "data/record/activeProduction.h"
 #include "data/record/erpLedger.h"
 #include "data/record/orderQuantities.h"
 #include "data/record/presentStamp.h"
@@ -205,7 +206,7 @@ void startTasks(ProductionEntry &entry, Registration &result) {
 Registration RegisterProduction(ProductionEntry &entry) {
     const modFields::KeepFieldSet callers;
     Registration result;
-    if (entry.isNow)
+    if (entry.isNow && (entry.kind != 0 || !modMain::HasBegunAnother(entry.machine, entry.stamp)))
         entry.stamp = modMain::PresentStamp(entry.machine);
     result.stamp = entry.stamp;
 

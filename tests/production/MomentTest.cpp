@@ -1,4 +1,5 @@
 // A record belongs to one moment: its product and its order are what the machine made then.
+#include "data/record/activeProduction.h"
 #include "tests/production/RecordingTest.h"
 
 using VarnekUtiCommon::GetNowStamp;
@@ -234,6 +235,32 @@ TEST_F(MomentTest, PiecesAreOfTheShiftInWhichTheyWereAskedFor) {
     press(u"cmdIns1Prod"_s);
     EXPECT_EQ(rows(u"SELECT MachDate,QT FROM z9tspr WHERE Id_Author='SHORVAT'"_s), u"PK01%1\t5"_s.arg(last))
         << told.join(u'|').toStdString();
+}
+
+// Somebody counts them, or looks for the lot, while a colleague starts the next order.
+TEST_F(MomentTest, PiecesAreOfTheOrderForWhichTheyWereAskedFor) {
+    recordGood(u"5"_s);
+    rows(u"INSERT INTO z9tspr (Id,MachDate,Id_Prod,PN,QT) VALUES ('X1','PK01%1','HOUS100','X-1',5)"_s.arg(
+        GetNowStamp()));
+    for (const bool isTyped : {false, true}) {
+        if (isTyped)
+            rows(u"DELETE FROM z9tspr WHERE Id='R'; DELETE FROM z9scst WHERE Id IN ('S1','S2')"_s);
+        clockwork::step(2000);
+        ASSERT_TRUE(window.ShowIt({.machine = u"PK01"_s, .refresh = true}));
+        if (isTyped) {
+            press(u"cmdEditProd"_s);
+            enter(u"txtQ"_s, u"7"_s, 0);
+        }
+        const auto meanwhile = hand::onceOpen(u"frmEnterNumber"_s, [&] {
+            startNext();
+            willType({isTyped ? u"LOT-7"_s : u"6"_s, u"LOT-7"_s});
+        });
+        press(isTyped ? u"cmdInsert"_s : u"cmdIns1Prod"_s);
+        watch.stop();
+        EXPECT_EQ(own().section(u'\n', -1), u"HOUS100\tX-1\t%1"_s.arg(isTyped ? 7 : 6))
+            << told.join(u'|').toStdString();
+        EXPECT_EQ(modMain::GetMachineActiveProduction(u"PK01"_s, GetNowStamp()).Id_Prod, u"BOX150"_s);
+    }
 }
 
 TEST_F(MomentTest, NothingIsAddedToAFormerShift) {
