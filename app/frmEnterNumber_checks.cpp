@@ -42,7 +42,7 @@ bool frmEnterNumber::isMissing() const {
         choosesFromList() ? lstSelect->listIndex() < 0 && !isAnyTicked : txtText->text().trimmed().isEmpty();
     if (!m_use.mandatory || !isEmpty)
         return false;
-    QString name = lblDescription->caption().trimmed();
+    QString name = lblDescription->caption().section(u'\n', -1).trimmed(); // without what it is entered for
     if (name.endsWith(u':'))
         name.chop(1);
     VarnekLan::ShowMessage(u"22"_s, name, VarnekLan::TranslateText(u"NOTEMPTY"_s));

@@ -185,8 +185,11 @@ TEST_F(KeypadTest, AsksUntilTheAnswerIsGood) {
     EXPECT_THAT(messages.texts, ElementsAre(u"The value must be between 0 and 100."_s,
                                             u"This is not a valid value. Expected: Whole number"_s));
 
-    const EntryAnswer code = ask({.prompt = u"Code?"_s, .mandatory = true, .isId = true}, [this] {
+    const EntryQuestion forCode{
+        .prompt = u"Code"_s, .mandatory = true, .isId = true, .promptBeginning = u"Line 1"_s};
+    const EntryAnswer code = ask(forCode, [&] {
         press(u"cmdEnter"_s);
+        EXPECT_EQ(messages.texts.last(), u"Please check this entry: Code. This field must not be empty."_s);
         entry().setText(u"a-1"_s);
         press(u"cmdEnter"_s);
         EXPECT_TRUE(keypad.InputForm({}).cancelled); // one use at a time
