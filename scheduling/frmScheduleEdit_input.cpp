@@ -9,6 +9,7 @@
 #include "data/machine/Mach.h"
 #include "data/machine/Mtp2.h"
 #include "data/machine/Tius.h"
+#include "data/order/Scst.h"
 #include "data/order/orderEstimates.h"
 #include "platform/regional.h"
 #include "scheduling/frmScheduleEdit.h"
@@ -231,6 +232,8 @@ void frmScheduleEdit::CalcDueDate(bool check) {
     if (!inputs)
         return;
     inputs->estimationMethod = 0; // the due date itself does not count
+    if (inputs->status == Scst::Working)
+        inputs->status = Scst::Scheduled; // nor that it runs late
     if (const auto end = modGUI_Uti::GetScheduleEnd(*inputs, false)) {
         const ScopedValue loading(m_isLoading, true);
         txtDueDateDate->setText(end->date);

@@ -26,9 +26,8 @@ std::optional<QDateTime> momentOf(const QString &date, const QString &time) {
 }
 
 // What was interrupted and is planned again for later goes on then.
-QString countsFrom(const QString &now, const QString &planned, const QString &started, int status) {
-    const bool isPostponed = status != Scst::Working && planned > std::max(now, started);
-    return started.isEmpty() || isPostponed ? planned : started;
+QString countsFrom(const QString &now, const QString &planned, const QString &started) {
+    return started.isEmpty() || planned > std::max(now, started) ? planned : started;
 }
 
 } // namespace
@@ -75,13 +74,13 @@ std::optional<ScheduleEstimate> ComputeScheduleTimes(ScheduleInputs inputs) {
     const QString now = DateToStamp(Regional::SafeNow());
     const auto started = momentOf(inputs.startedDate, inputs.startedTime);
     const QString start = countsFrom(now, planned ? DateToStamp(*planned) : now,
-                                     started ? DateToStamp(*started) : QString(), inputs.status);
+                                     started ? DateToStamp(*started) : QString());
     const double share = inputs.inPercent ? 0.01 : 1;
     const auto number = [](const QString &text) { return Regional::CSafeDbl(text); };
     if (ValidateScheduleInputs(inputs) || number(inputs.target) == 0 || number(inputs.cycleQuantity) == 0)
         return ScheduleEstimate{StampToDate(std::max(now, start)), 0};
     const bool byOee = inputs.estimationMethod != 0;
-    const modScheOperations::Work work{
+    modScheOperations::Work work{
         .machine = inputs.machine,
         .product = inputs.product,
         .done = byOee ? number(inputs.quantity) * share : 0,
@@ -94,7 +93,12 @@ std::optional<ScheduleEstimate> ComputeScheduleTimes(ScheduleInputs inputs) {
         .recount = inputs.isRecurring,
     };
     ScheduleEstimate estimate;
-    estimate.end = StampToDate(modScheOperations::EstimateEndTime(now, work, start, &estimate.seconds));
+    QString end = modScheOperations::EstimateEndTime(now, work, start, &estimate.seconds);
+    if (inputs.status == Scst::Working) { // goes on with what is left, whatever the machine has made for others
+        work.done = number(inputs.quantity) * share;
+        end = modScheOperations::EstimateEndTime(now, work, now);
+    }
+    estimate.end = StampToDate(end);
     return estimate;
 }
 

@@ -136,12 +136,15 @@ void EstimateAgain(sche &order) {
     if (order.Status > Scst::Paused)
         return;
     const QString now = VarnekUtiCommon::GetNowStamp();
-    const QString start = order.Status == Scst::Working ? order.Started : std::max(now, order.PlannedDate());
     Work work = workOn(order);
     work.useOEE = order.EstiMethod != 0;
     if (!work.useOEE)
         work.done = 0;
-    order.EstiDateTime = EstimateEndTime(now, work, start, &order.Esti);
+    order.EstiDateTime = EstimateEndTime(now, work, std::max(now, order.PlannedDate()), &order.Esti);
+    if (order.Status == Scst::Working) {
+        work.done = order.Qt;
+        order.EstiDateTime = EstimateEndTime(now, work, now);
+    }
 }
 
 void PutOnMachine(sche &order, const QString &machine, const QString &start) {

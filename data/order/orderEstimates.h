@@ -26,8 +26,8 @@ QString EstimateEndTime(const QString &now, const Work &work, const QString &sta
 QString EstimateRest(const sche &order, const QString &now, int *seconds = nullptr);
 // When it is due if that is calculated: when it will end if it begins as planned, however late it runs.
 QString PlannedEnd(const sche &order);
-// The order's duration and end, as it is now. What isn't at work goes on now at the earliest; what has ended
-// keeps them.
+// The order's duration and end, as it is now. What is at work goes on with what is left, whatever the machine
+// has made for others since it began; the rest begins now at the earliest. What has ended keeps them.
 void EstimateAgain(sche &order);
 // Another machine makes it as fast as its standard says then.
 void PutOnMachine(sche &order, const QString &machine, const QString &start);

@@ -91,7 +91,10 @@ TEST_F(ScheduleTimesTest, EstimatesFromWhatIsTyped) {
     running.startedTime = u"08:00:00"_s;
     running.estimationMethod = 1;
     EXPECT_EQ(endOf(running), u"13/01/2027 11:50:00 6600"_s);
+    running.estimationMethod = 0;
+    EXPECT_EQ(endOf(running), u"13/01/2027 11:00:00 6600"_s) << "the rest goes on now";
     ScheduleInputs postponed = running;
+    postponed.estimationMethod = 1;
     postponed.status = 3;
     EXPECT_EQ(endOf(postponed), u"14/01/2027 07:50:00 6600"_s);
     ScheduleInputs none = order();
