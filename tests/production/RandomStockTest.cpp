@@ -1,6 +1,6 @@
-// While two people record and correct, materials are entered, lots chosen and stock counted, and the ERP
-// system answers, refuses or is away. After each step materials and stock agree with what was recorded, and
-// so do the ERP system's accounts as soon as it has heard of everything.
+// While two people record and correct, materials are entered, lots chosen and stock counted, the ERP system
+// answers, refuses or is away, and the database refuses some changes. After each step materials and stock
+// agree with what was recorded, and so do the ERP system's accounts as soon as it has heard of everything.
 #include "core/db/runInTransaction.h"
 #include "data/order/orderMove.h"
 #include "data/record/erpLedger.h"
@@ -11,6 +11,7 @@
 #include "scheduling/Gantt.h"
 #include "tests/production/ErpAccounts.h"
 #include "tests/production/RandomDay.h"
+#include "tests/support/Refusals.h"
 
 namespace {
 
@@ -243,6 +244,7 @@ protected:
 TEST_F(RandomStockTest, MaterialsStockAndErpSystemAgreeAfterEachStep) {
     start(u"A"_s);
     QStringList done;
+    Refusals refusals(database(), {u"tspr"_s, u"tsio"_s, u"prfi"_s, u"tsco"_s, u"sche"_s, u"scst"_s});
     for (int step = 0; step < 60 && !HasFailure(); ++step) {
         clockwork::step((1 + below(200)) * 1000);
         const auto stored = [] { return rows(u"SELECT Id,QT FROM z9tsio"_s).split(u'\n'); };
@@ -253,6 +255,8 @@ TEST_F(RandomStockTest, MaterialsStockAndErpSystemAgreeAfterEachStep) {
                                                .orderBy = u"MachDate DESC,Id"_s,
                                                .limit = 4})
                                .value(below(4));
+        const QString refused = kind > 0 && below(3) == 0 ? oneOf(refusals.names) : QString();
+        refusals.begin(refused);
         if (kind == 0) {
             done << count();
         } else if (kind < 6 && !owner.Id.isEmpty()) {
@@ -269,6 +273,11 @@ TEST_F(RandomStockTest, MaterialsStockAndErpSystemAgreeAfterEachStep) {
             done << changeOrder();
         } else {
             done << work({oneOf(quantities), QString::number(below(3))});
+        }
+        refusals.end();
+        if (!refused.isEmpty()) {
+            done.last() += u" without "_s + refused;
+            countedAnew(); // the central station was asked to
         }
         for (int minute = 0; minute < 2 && erp.mood == ErpAccounts::Fine; ++minute) {
             clockwork::step(1000);

@@ -29,7 +29,9 @@ protected:
         for (const QString &person : persons)
             database().run(
                 u"INSERT INTO z9pers (Id,Roles) VALUES (%1,%2)"_s.arg(sqlText(person)).arg(rolesOf(person)));
-        database().run(u"INSERT INTO z9pema SELECT p.Id,m.Id FROM z9pers p JOIN z9mach m"_s);
+        database().run(u"INSERT INTO z9pema SELECT p.Id,m.Id FROM z9pers p JOIN z9mach m;"
+                       "INSERT INTO z9shif (Id,TimeStart,TimeEnd) VALUES ('1','06:00','14:00'),"
+                       "('2','14:00','22:00'),('3','22:00','06:00')"_s);
     }
     ~RandomCrewsTest() override { clockwork::unfreeze(); }
 
