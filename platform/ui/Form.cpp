@@ -66,17 +66,17 @@ public:
     }
 };
 
-// Nothing that a person does is handled meanwhile.
+// Nothing that a person does is handled meanwhile. A busy window manager puts a frame around it after it could
+// be seen for the first time, which clears it once more.
 void waitUntilExposed(QWindow *window) {
+    constexpr int longest = 1000, untilFramed = 30; // milliseconds
     ExposureWatch watch;
     window->installEventFilter(&watch);
-    const QDeadlineTimer limit(200);
-    while (!limit.hasExpired()) {
+    for (QDeadlineTimer limit(longest); !limit.hasExpired(); QThread::msleep(1)) {
         QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents |
                                         QEventLoop::ExcludeSocketNotifiers);
-        if (watch.isExposed)
-            return;
-        QThread::msleep(1);
+        if (std::exchange(watch.isExposed, false))
+            limit.setRemainingTime(untilFramed);
     }
 }
 
