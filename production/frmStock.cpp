@@ -351,6 +351,10 @@ void frmStock::keyDown(int &code) {
     case VarnekUti::CommandUp:
         select(grdStock->row() < 0 ? grdStock->rows() - 1 : grdStock->row() - 1);
         break;
+    case VarnekUti::CommandEnter: // ends an amount: the next digits begin another one
+        if (isTyping)
+            select(std::min(grdStock->row() + 1, grdStock->rows() - 1));
+        break;
     case VarnekUti::CommandDown:
         select(grdStock->row() + 1);
         break;

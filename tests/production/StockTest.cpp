@@ -54,15 +54,21 @@ protected:
 
 } // namespace
 
-// Home, End and the page keys.
+// Home, End, the page keys and Enter.
 TEST_F(StockTest, TheAmountBelongsToTheLotThatKeysHaveReached) {
     open();
     take(0, u"5"_s);
-    const auto &amount = hand::control<ui::TextBox>(window, u"txtCell"_s);
+    auto &amount = hand::control<ui::TextBox>(window, u"txtCell"_s);
     const int first = amount.top();
     hand::key(hand::control<ui::DrawGrid>(window, u"grdStock"_s), Qt::Key_End);
     EXPECT_GT(amount.top(), first);
     EXPECT_EQ(amount.text().toDouble(), 0);
+    take(0, u"5"_s);
+    for (const char *typed : {"1", "2", "3"}) { // there are three lots
+        hand::key(amount, Qt::Key_Return);
+        hand::type(amount, QString::fromLatin1(typed));
+    }
+    EXPECT_EQ((QStringList{cell(0, 1), cell(1, 1), cell(2, 1)}), (QStringList{u"5"_s, u"1"_s, u"3"_s}));
 }
 
 TEST_F(StockTest, EachLotBecomesAnInputOfItsOwn) {
