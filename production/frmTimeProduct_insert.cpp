@@ -110,8 +110,7 @@ void frmTimeProduct::insertFromEntries() {
                                       .ignoresLink = true,
                                       .waitsForCounts = true},
                                      quantities, complete);
-    if (!isNow)
-        followMachine();
+    followMachine();
     if (inserted.orderShouldFinish)
         showOrders(true);
 }
