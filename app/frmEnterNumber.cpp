@@ -189,11 +189,9 @@ ui::Form *frmEnterNumber::askingForm() const {
         return active;
     if (m_lastCaller && m_lastCaller->visible())
         return m_lastCaller;
-    const QList<ui::Form *> forms = ui::forms();
-    const auto shown = std::find_if(forms.rbegin(), forms.rend(), [this](ui::Form *form) {
-        return form != this && form->visible() && !qobject_cast<PopUpWindow *>(form);
-    });
-    return shown == forms.rend() ? nullptr : *shown;
+    QList<ui::Form *> others = ui::visibleScreens();
+    others.removeAll(this);
+    return others.isEmpty() ? nullptr : others.last();
 }
 
 EntryAnswer frmEnterNumber::InputForm(const EntryQuestion &question) {

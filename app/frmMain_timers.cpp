@@ -132,10 +132,7 @@ void frmMain::controlTick() {
 
 // Nobody may be left without a window, nor a calendar without the one that it belongs to.
 void frmMain::comeBack() {
-    static const QStringList small{u"frmMessage"_s, u"frmPopUp"_s, u"frmCalendar"_s};
-    QStringList others = modGUI_Uti::VisibleFormNames();
-    others.removeIf([](const QString &form) { return small.contains(form); });
-    if (others.isEmpty() && program().link.MainWindowShown)
+    if (ui::visibleScreens().isEmpty() && program().link.MainWindowShown)
         showModeless();
     ui::Form *calendar = ui::findForm(u"frmCalendar"_s);
     if (calendar && calendar->visible() && calendar->frmParent() && !calendar->frmParent()->visible())

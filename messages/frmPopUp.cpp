@@ -44,13 +44,8 @@ frmPopUp *ifLoaded() {
 
 // The window that somebody works in, while a small one over it is active.
 ui::Form *screenBelow() {
-    if (ui::Form *active = activeScreen())
-        return active;
-    const auto forms = ui::forms();
-    const auto screen = std::find_if(forms.begin(), forms.end(), [](ui::Form *form) {
-        return form->visible() && !qobject_cast<PopUpWindow *>(form);
-    });
-    return screen == forms.end() ? nullptr : *screen;
+    ui::Form *active = activeScreen();
+    return active ? active : ui::visibleScreens().value(0);
 }
 
 // Who answers a question or types on the keypad comes first; afterwards the window comes back.

@@ -85,6 +85,7 @@ class PopUpWindow : public Window {
     Q_OBJECT
 public:
     void setVisible(bool visible) override;
+    bool isPopUp() const override { return true; }
 
 protected:
     using Window::Window;

@@ -98,19 +98,15 @@ QStringList VisibleFormNames() {
 }
 
 bool RecoverHiddenForm() {
-    static const QStringList helpers{u"frmMessage"_s, u"frmPopUp"_s, u"frmCalendar"_s};
-    const auto forms = ui::forms();
-    const auto found = std::find_if(forms.begin(), forms.end(), [](const ui::Form *form) {
-        return form->visible() && !helpers.contains(form->name());
-    });
-    if (found == forms.end())
+    ui::Form *found = ui::visibleScreens().value(0);
+    if (!found)
         return false;
-    if (!isOffScreen(*found))
+    if (!isOffScreen(found))
         return true;
     ui::Form *main = GetLoadedForm(u"frmMain"_s);
     if (main && isOffScreen(main))
         CenterFormOnScreen(main);
-    CenterOnForm(*found, main && main != *found ? main->name() : QString());
+    CenterOnForm(found, main && main != found ? main->name() : QString());
     return true;
 }
 

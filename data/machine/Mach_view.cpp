@@ -5,7 +5,6 @@
 #include "core/system/ProgramState.h"
 #include "data/machine/MachineView.h"
 #include "data/order/Prod.h"
-#include "data/order/Scst.h"
 #include "data/order/sche.h"
 #include "platform/http.h"
 
@@ -62,12 +61,7 @@ Mach::OrderInfo Mach::OrderCurrentInfo(const Macs *state, const OrderInfoOptions
     Prod product;
     if (state)
         product.GetRecord(state->Id_Prod);
-    sche order;
-    const bool isNamed =
-        state && !state->PN.isEmpty() && order.GetCurrentInfoByOrderIdAndProcess(state->PN, state->Id);
-    if (LimProdToSche != 0 && !(isNamed && order.Status == Scst::Working))
-        order.ProcessHasOrderInStatus(state ? state->Id : Id, Scst::Working);
-    return DescribeOrder(state, product, order, options);
+    return DescribeOrder(state, product, MachineView::orderAt(*this, state ? state->PN : QString()), options);
 }
 
 Mach::OrderInfo Mach::DescribeOrder(const Macs *state, const Prod &product, const sche &order,

@@ -3,6 +3,7 @@
 #include "core/common/Regional.h"
 #include "core/common/modCommon.h"
 #include "core/common/unjustified.h"
+#include "core/db/keyRange.h"
 #include "core/system/ProgramState.h"
 #include "data/machine/OPCEs.h"
 #include "data/machine/indicators.h"
@@ -53,11 +54,21 @@ MachineView::Figure MachineView::figureOf(int periodIndex, int typeIndex) {
     return typeIndex == 2 ? Figure::Oce : typeIndex == 3 ? Figure::Opce : Figure::None;
 }
 
+// Those at work, and those with one of the numbers.
+static QList<sche> ordersToShow(QStringList numbers, const QString &range = {}) {
+    numbers.removeAll(QString());
+    QString shown = u"Status="_s + QString::number(Scst::Working);
+    if (!numbers.isEmpty())
+        shown += u" OR OrderId IN ("_s + sqlTextList(numbers) + u')';
+    return record::load<sche>({.table = u"Sche"_s,
+                               .fields = u"Id,MachDate,OrderId,QT,Target,Comment,DueDate,Status,Started"_s,
+                               .where = range + u'(' + shown + u')',
+                               .orderBy = u"Status<>2,Started DESC,MachDate,Id"_s});
+}
+
 // The order that the machine's state names; several of that number may have been there. Machines that are
 // limited to orders show none but one that is being worked on.
-sche MachineView::orderOf(const Mach &machine) const {
-    const QList<sche> orders = m_orders.value(machine.Id.toUpper());
-    const QString number = stateOf(machine).PN;
+static sche shownOrder(const Mach &machine, const QString &number, const QList<sche> &orders) {
     const bool needsOrder = machine.LimProdToSche != 0;
     const auto works = [](const sche &order) { return order.Status == Scst::Working; };
     const auto named = std::find_if(orders.begin(), orders.end(), [&](const sche &order) {
@@ -69,18 +80,16 @@ sche MachineView::orderOf(const Mach &machine) const {
     return needsOrder && working != orders.end() ? *working : sche();
 }
 
+sche MachineView::orderAt(const Mach &machine, const QString &number) {
+    return shownOrder(machine, number, ordersToShow({number}, machineRange(machine.Id) + u" AND "_s));
+}
+
 void MachineView::readOrders(std::span<const Mach> machines) {
-    QSet<QString> numbers;
+    QStringList numbers;
     for (const Mach &machine : machines)
-        numbers.insert(stateOf(machine).PN);
-    numbers.remove({});
-    QString shown = u"Status="_s + QString::number(Scst::Working);
-    if (!numbers.isEmpty())
-        shown += u" OR OrderId IN ("_s + sqlTextList(numbers.values()) + u')';
-    for (const sche &order : record::load<sche>({.table = u"Sche"_s,
-                             .fields = u"Id,MachDate,OrderId,QT,Target,Comment,DueDate,Status,Started"_s,
-                             .where = u'(' + shown + u')',
-                             .orderBy = u"Status<>2,Started DESC,MachDate,Id"_s}))
+        numbers << stateOf(machine).PN;
+    numbers.removeDuplicates();
+    for (const sche &order : ordersToShow(numbers))
         m_orders[order.Id_Mach().toUpper()] << order;
 }
 
@@ -161,7 +170,8 @@ void MachineView::showIn(Mach &machine) const {
     machine.VisColor = colorOf(machine, line);
     const Macs state = stateOf(machine);
     const Mach::OrderInfo order = machine.DescribeOrder(
-        state.Id.isEmpty() ? nullptr : &state, m_products.value(state.Id_Prod.toUpper()), orderOf(machine),
+        state.Id.isEmpty() ? nullptr : &state, m_products.value(state.Id_Prod.toUpper()),
+        shownOrder(machine, state.PN, m_orders.value(machine.Id.toUpper())),
         {.showResultIfNoOrder = true, .commentMaxLength = 70});
     machine.VisToolTip = order.toolTip;
     machine.VisLabel =

@@ -17,6 +17,8 @@ public:
     void showIn(Mach &machine) const;
     // Of a machine that is in that state now, wherever it is shown.
     static int stateColor(const Macs &state, quint8 timeUsageType);
+    // The order that is shown at a machine whose state names that number.
+    static sche orderAt(const Mach &machine, const QString &number);
 
 private:
     enum class Figure { CurrentState, Oee, Oce, Opce, Mtbf, None };
@@ -24,7 +26,6 @@ private:
     void readOrders(std::span<const Mach> machines);
     void readFigures(std::span<const Mach> machines);
 
-    sche orderOf(const Mach &machine) const;
     Macs stateOf(const Mach &machine) const { return m_states.value(machine.Id.toUpper()); }
     Targets targetsFor(const Mach &machine) const;
     int currentState(const Macs &state, QString &line) const;

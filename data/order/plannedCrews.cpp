@@ -15,12 +15,12 @@ static Tspe planned() {
 QHash<QString, plannedCrews::Crew> plannedCrews::of(const QStringList &orders, const QStringList &moving) {
     if (orders.isEmpty())
         return {};
-    const auto coming = edb().query(
+    const Answers answers;
+    const auto coming = answerTo(
         u"SELECT s.Id,s.MachDate,t.Id,t.Id_Pers FROM z9sche s JOIN z9tspf t ON t.MachDate=s.MachDate AND "
         "t.`InOut`<>0 WHERE s.Id IN (%1) AND (s.Id NOT IN (%2) OR NOT EXISTS (SELECT 1 FROM z9sche o WHERE "
         "o.MachDate=s.MachDate AND o.Id NOT IN (%2))) ORDER BY s.MachDate,s.Id,t.Id"_s.arg(
             sqlTextList(orders), sqlTextList(moving)));
-    requireAnswer();
     struct Persons {
         QString machDate;
         QStringList ids;
@@ -42,7 +42,7 @@ QHash<QString, plannedCrews::Crew> plannedCrews::of(const QStringList &orders, c
         crews[order].leaving =
             planned().FindNextOut(VarnekUtiCommon::WithoutStamp(crew.machDate),
                                   VarnekUtiCommon::StampOf(crew.machDate), crew.ids.join(u','));
-    requireAnswer();
+    answers.require();
     return crews;
 }
 
@@ -78,6 +78,7 @@ bool plannedCrews::move(const Crew &crew, const sche &before, const sche &order)
 bool plannedCrews::stay(const Crew &crew, const sche &order) {
     if (crew.leaving.isEmpty())
         return true;
+    const Answers answers;
     const Tspe plan = planned();
     // Who started early may be done before the planned start.
     const QString begin = VarnekUtiCommon::StampAfter(order.PlannedDate(), 1);
@@ -86,7 +87,7 @@ bool plannedCrews::stay(const Crew &crew, const sche &order) {
         record::load<Tspe>({.table = u"TsPF"_s, .where = u"Id IN (%1)"_s.arg(sqlTextList(crew.leaving))});
     const QList<Tspe> coming = record::load<Tspe>(
         {.table = u"TsPF"_s, .where = machineRange(order.Id_Mach(), begin, end) + u" AND `InOut`<>0"_s});
-    requireAnswer();
+    answers.require();
     const auto leaves = [&](const Tspe &one) {
         const auto next = std::ranges::find(coming, one.Id_Pers, &Tspe::Id_Pers);
         return plan.UpdateMachDate(one.Id, order.Id_Mach(),

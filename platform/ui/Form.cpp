@@ -289,6 +289,12 @@ QList<Form *> forms() {
     return loadedForms();
 }
 
+QList<Form *> visibleScreens() {
+    QList<Form *> screens = loadedForms();
+    screens.removeIf([](const Form *form) { return !form->visible() || form->isPopUp(); });
+    return screens;
+}
+
 Form *findForm(const QString &name) {
     for (Form *form : std::as_const(loadedForms())) {
         if (form->name() == name)
@@ -298,10 +304,9 @@ Form *findForm(const QString &name) {
 }
 
 void setWaitCursor(Form *form, bool on) {
-    static const QStringList passOn{u"frmMessage"_s, u"frmPopUp"_s, u"frmCalendar"_s};
     if (on != (QApplication::overrideCursor() != nullptr))
         on ? QApplication::setOverrideCursor(Qt::WaitCursor) : QApplication::restoreOverrideCursor();
-    if (form && form->frmParent() && passOn.contains(form->name()))
+    if (form && form->frmParent() && form->isPopUp())
         form = form->frmParent();
     if (!form)
         return;

@@ -65,7 +65,9 @@ public:
     bool keyPreview() const { return m_keyPreview; }
     void setKeyPreview(bool on) { m_keyPreview = on; }
 
-    // The form that this one was opened for; wait cursors go there.
+    // A small one over another, such as a notice or the calendar?
+    virtual bool isPopUp() const { return false; }
+    // The form that this one was opened for; wait cursors of pop-ups go there.
     Form *frmParent() const { return m_frmParent; }
     void setFrmParent(Form *form) { m_frmParent = form; }
 
@@ -114,6 +116,7 @@ private:
 
 // Loaded forms in the order in which they were made, visible or not.
 QList<Form *> forms();
+QList<Form *> visibleScreens(); // without pop-ups
 // By exact name; nullptr when it is not loaded.
 Form *findForm(const QString &name);
 

@@ -139,7 +139,9 @@ TEST_F(FormsTest, IndicatorsTellOfTheLinkToTheCentralStation) {
 }
 
 TEST_F(FormsTest, AWindowOffTheScreenComesBack) {
-    ui::Form notice(u"frmMessage"_s);
+    struct Notice : PopUpWindow {
+        Notice() : PopUpWindow(u"frmNotice"_s) {}
+    } notice;
     notice.showModeless();
     EXPECT_FALSE(modGUI_Uti::RecoverHiddenForm()) << "a notice is no window to work with";
     m_form.showModeless();

@@ -257,6 +257,15 @@ TEST_F(MachTest, LabelsTheOrder) {
     EXPECT_FALSE(info.withoutOrderId);
 
     machine.LimProdToSche = 1;
+    // Of several at work the tile and the page show the one that began last.
+    database().run(u"INSERT INTO z9sche (Id,MachDate,OrderId,Started,Status) VALUES "
+                   "('A','M120240301000000','early','20240301000000',2),"
+                   "('L','M120240302000000','late','20240302000000',2)"_s);
+    state.PN.clear();
+    EXPECT_EQ(machine.OrderCurrentInfo(&state, options).label1, u"late: Part"_s);
+    state.PN = u"4711"_s;
+    database().run(u"DELETE FROM z9sche WHERE Id IN ('A','L')"_s);
+
     database().run(u"UPDATE z9sche SET Comment='';UPDATE z9prod SET InPct=0"_s);
     info = machine.OrderCurrentInfo(&state, options);
     EXPECT_EQ(info.label1, u"4711: Part (0"_s + Regional::LocalDecimalSymbol() + u"250)"_s);
