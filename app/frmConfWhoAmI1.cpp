@@ -146,11 +146,12 @@ void frmConfWhoAmI1::loadOwnPersonnel() {
 }
 
 QList<LoginWindow::Badge> frmConfWhoAmI1::readPersonnel(const QString &device) {
+    const Answers answers;
     const QStringList lines = DeLi::LoadLines(device);
     QList<Badge> badges;
     for (const Pers::Candidate &candidate : Pers::LoadByLines(lines, true))
         badges.append({candidate.id, candidate.code});
-    requireAnswer();
+    answers.require();
     return badges;
 }
 

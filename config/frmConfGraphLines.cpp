@@ -122,9 +122,10 @@ void frmConfGraphLines::ShowIt(ui::Form *returnTo, const Opening &opening) {
 void frmConfGraphLines::fillMachines() {
     const QString &area = m_opening.ids.first();
     modMain::ClearMachineListCache(area);
+    const Answers answers;
     m_machines = Mach::LoadFiltered(area, {});
     const QStringList described = Mach::LoadFiltered(area, {.addDescription = true});
-    requireAnswer();
+    answers.require();
     const ScopedValue filling(m_isFilling, true);
     cmbMachine->clear();
     cmbMachine->addItems(described);

@@ -59,12 +59,13 @@ frmConfConsTypes::frmConfConsTypes()
 
 QList<ConsType> frmConfConsTypes::readAll() {
     const ScopedValue filling(m_isFilling, true);
+    const Answers answers;
     cmbUnit->clear();
     cmbUnit->addItems(columnTexts({.table = u"Unit"_s, .fields = u"Id"_s, .orderBy = u"z9unit.Order"_s}));
     cmbCurrency->clear();
     cmbCurrency->addItem({});
     cmbCurrency->addItems(columnTexts({.table = u"Curr"_s, .fields = u"Id"_s, .orderBy = u"z9curr.Order"_s}));
-    return wasAnswered() ? ConfigurationOf::readAll() : QList<ConsType>();
+    return answers.areAll() ? ConfigurationOf::readAll() : QList<ConsType>();
 }
 
 ConsType frmConfConsTypes::newRecord() const {

@@ -288,6 +288,7 @@ void frmLog::fillLists() {
         combo->setListIndex(int(chosen) + 1);
     };
 
+    const Answers answers;
     QStringList items;
     QList<quint8> levels;
     m_events.clear();
@@ -311,7 +312,7 @@ void frmLog::fillLists() {
         items << machine.section(u'\t', 0, 1).replace(u'\t', u'-');
         m_machineNames.insert(machines.last(), machine.section(u'\t', 1, 1));
     }
-    if (!wasAnswered())
+    if (!answers.areAll())
         m_preparedFor.clear(); // the next opening asks again
     fill(cmbId_Mach, "All", items, m_machines, machines);
 }

@@ -39,10 +39,11 @@ void frmSPCData::prepareSheet() {
     QList<Spcd> stored;
     QList<CapturedValue> captured;
     if (!m_alerts.isEmpty() && !m_lacksSamples) {
+        const Answers answers;
         stored = m_sample.isEmpty() ? Spcd::LoadDataById2s(m_alerts)
                                     : Spcd::LoadSample(m_alerts.section(u'-', 1), m_sample);
         captured = capturedValues::load(stored);
-        if (!wasAnswered()) { // a new sample would stand beside the stored one
+        if (!answers.areAll()) { // a new sample would stand beside the stored one
             clearSheet();
             VarnekLan::ShowMessage(u"DatabaseAway"_s);
             return;

@@ -288,6 +288,7 @@ QString ConsAndLimits::perUnit() const {
 }
 
 ConsAndLimits LoadConsAndLimits(ConsumptionPeriod period) {
+    const Answers answers;
     // With what was entered this very second.
     period.to = std::min(period.to, VarnekUtiCommon::StampAfter(VarnekUtiCommon::GetNowStamp(), 1));
     ConsAndLimits found;
@@ -310,7 +311,7 @@ ConsAndLimits LoadConsAndLimits(ConsumptionPeriod period) {
 
     ConsAssign target;
     record::loadById(period.machine + u'-' + period.type, target);
-    requireAnswer();
+    answers.require();
     const auto setTargets = [&](ConsLimits &limits) {
         constexpr float percent = 100;
         limits.Targ1 = limits.Max + target.Target1 / percent * (limits.Min - limits.Max);

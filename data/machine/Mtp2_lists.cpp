@@ -98,13 +98,14 @@ bool Mtp2::LFP(const QString &machine, const QString &timeUsage, const QString &
     if (kept && !refresh)
         return !products.products.isEmpty();
 
+    const Answers answers;
     QStringList prefixes;
     if (!timeUsage.isEmpty()) {
         prefixes << machine + u'-' + timeUsage + u'-' + productPrefix;
     } else {
         for (const QString &used : Mtp1::OfferedIds(machine, Tius::Production))
             prefixes << machine + u'-' + used + u'-' + productPrefix;
-        if (!wasAnswered())
+        if (!answers.areAll())
             return false; // not asked: nothing to keep
     }
     products = {.from = date};

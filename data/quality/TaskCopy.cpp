@@ -17,10 +17,11 @@ static bool send(const Part &part, const QString &table, const QString &task, QS
 }
 
 TaskCopy TaskCopy::of(const QString &task) {
+    const Answers answers;
     TaskCopy copy{.persons = Caup::GetResps(task), .rules = Caue::Load({task}), .fields = {}};
     copy.fields = record::load<ProF>(
         {.table = u"CAuF"_s, .where = taskParts::ofTasks({task}, u"Id2"_s), .orderBy = u"`Order`,Id"_s});
-    requireAnswer();
+    answers.require();
     return copy;
 }
 
