@@ -272,8 +272,10 @@ StartResult UpdateWorkingOrderStatus(const OrderStart &start, QString *error) {
                                    error))
             return false;
         result = StartResult::NoHistory;
-        order.EstiDateTime = end; // who is planned for it stays as long
-        return plannedCrews::stay(plannedCrews::of({order.Id}, {}).value(order.Id.toUpper()), order) &&
+        order.EstiDateTime = end;
+        // Who is planned for it stays as long. When it is done before they come, their plan is as it was.
+        return (end <= order.PlannedDate() ||
+                plannedCrews::stay(plannedCrews::of({order.Id}, {}).value(order.Id.toUpper()), order)) &&
                insertPeriod(start.order, start.machine, Scst::Working, start.author, start.start, dueDate,
                             error);
     };

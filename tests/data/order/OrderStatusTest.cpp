@@ -74,6 +74,13 @@ TEST_F(OrderStatusTest, EachStartTellsWhenTheOrderWillEnd) {
     EXPECT_EQ(order.TakenSince(), u"20240105083000"_s);
     EXPECT_EQ(database().run(u"SELECT MachDate FROM z9tspf ORDER BY Id"_s),
               u"M120240105090000\nM120240105101000\n"_s);
+
+    database().run(u"UPDATE z9sche SET MachDate='M120240106090000',Status=3 WHERE Id='O2';"
+                   "UPDATE z9tspf SET MachDate=REPLACE(MachDate,'20240105','20240106')"_s);
+    EXPECT_EQ(UpdateWorkingOrderStatus(start()), StartResult::Started);
+    EXPECT_EQ(database().run(u"SELECT MachDate FROM z9tspf ORDER BY Id"_s),
+              u"M120240106090000\nM120240106101000\n"_s)
+        << "it is done before they come";
 }
 
 // It was ended or prefinished by mistake: the plan knows again until when it takes.
