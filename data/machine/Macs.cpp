@@ -71,16 +71,8 @@ QStringList Macs::LoadId(const QStringList &machines) {
     return found;
 }
 
-QString Macs::GetRecordProductAct(const QString &machine) {
-    return columnText(machine, u"Id_Prod"_s);
-}
-
 QString Macs::GetRecordTimeUsageSince(const QString &machine) {
     return columnText(machine, u"Id_TUSince"_s);
-}
-
-QString Macs::GetRecordTimeUsageAct(const QString &machine) {
-    return columnText(machine, u"Id_TU"_s);
 }
 
 QString Macs::GetRecordPNAct(const QString &machine) {

@@ -85,9 +85,7 @@ struct Macs : SignalRoles {
     static QStringList LoadId(const QStringList &machines); // those that have a row, in the given order
     // As the central station has last seen the machine. Who records or decides something asks
     // modMain::GetMachineActiveProduction and GetMachineTimeUsageAt.
-    static QString GetRecordProductAct(const QString &machine);
     static QString GetRecordTimeUsageSince(const QString &machine);
-    static QString GetRecordTimeUsageAct(const QString &machine);
     static QString GetRecordPNAct(const QString &machine);
 
     void MaxMacs(const Macs &other); // raises the colour roles (not GQT_Col) to the other's

@@ -25,7 +25,6 @@
 #include "data/listCaches.h"
 #include "data/machine/Devi.h"
 #include "data/machine/MachSet.h"
-#include "data/machine/Macs.h"
 #include "data/machine/Mapr.h"
 #include "data/machine/Mtbf.h"
 #include "data/machine/Mtp1.h"
@@ -112,6 +111,10 @@ struct Question {
 };
 
 const QString machine = u"IM01"_s;
+
+QString productOf(const QString &id) {
+    return modMain::GetMachineActiveProduction(id, now()).Id_Prod;
+}
 const QString hall = u"HALL1"_s;
 const QString area = u"MOULD"_s;
 
@@ -326,7 +329,7 @@ constexpr Question questions[] = {
      }},
     {"inspections and failures",
      [] {
-         const Caut::Situation now{::now(), machine, Macs::GetRecordProductAct(machine), u"SET"_s};
+         const Caut::Situation now{::now(), machine, productOf(machine), u"SET"_s};
          QString updated;
          Caut task;
          task.GetRecord(machine + u"-1"_s);
@@ -349,7 +352,7 @@ constexpr Question questions[] = {
     {"measured values",
      [] {
          MeasureSeries measured{.machine = u"PK01"_s,
-                                .product = Macs::GetRecordProductAct(u"PK01"_s),
+                                .product = productOf(u"PK01"_s),
                                 .program = u"TAPE"_s,
                                 .code = u"BACK"_s};
          measured.load({}, VarnekUtiCommon::GetNowStamp(), 9);
@@ -364,7 +367,7 @@ constexpr Question questions[] = {
      [] {
          QStringList texts;
          for (const Meas::FieldValue &lot :
-              Meas::GetFieldValues(u"LOT"_s, Macs::GetRecordProductAct(machine), machine))
+              Meas::GetFieldValues(u"LOT"_s, productOf(machine), machine))
              texts << lot.value + lot.stamp;
          EXPECT_FALSE(texts.isEmpty());
          const QString measured = Spcd::GetId2(u"LOT"_s);
@@ -372,7 +375,7 @@ constexpr Question questions[] = {
              {.table = u"TSPR"_s,
               .where = u"MachDate="_s + sqlText(machine + VarnekUtiCommon::StampOf(measured))});
          EXPECT_TRUE(!lot.isEmpty() && LotSamples(lot.value(0)).follow()) << "it stays there";
-         const QString packed = u"PK01-"_s + Macs::GetRecordProductAct(u"PK01"_s);
+         const QString packed = u"PK01-"_s + productOf(u"PK01"_s);
          const QString longAgo = VarnekUtiCommon::DateToStamp(clockwork::localNow().addYears(-1));
          for (const QString &beginning : {packed, packed + u"-TAPE-BACK"_s}) {
              for (const Spcd::Row &row : Spcd::GetData(beginning, longAgo, now()))
