@@ -513,7 +513,6 @@ bool frmViewSchedule::StatusChange::begin(Changing &one, bool othersStopped) {
                      .author = program().person.Id,
                      .dueDate = one.dueDate,
                      .resetQuantity = one.beginsAnew,
-                     .estimateEnd = order.DueDateCalc != 0,
                      .worksAlone = m_orders.size() == 1,
                      .seen = one.order.Status};
     QString refusal;

@@ -255,7 +255,8 @@ StartResult UpdateWorkingOrderStatus(const OrderStart &start, QString *error) {
         }
         int seconds = 0;
         const QString end = EstimateRest(order, start.start, &seconds);
-        const QString dueDate = start.estimateEnd ? end : start.dueDate;
+        // That it runs late doesn't move its due date.
+        const QString dueDate = start.resetQuantity && order.DueDateCalc != 0 ? end : start.dueDate;
         if (!dueDate.isEmpty())
             change.set(u"DueDate"_s, dueDate);
         change.set(u"Status"_s, int(Scst::Working));

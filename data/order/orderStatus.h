@@ -84,7 +84,6 @@ struct OrderStart {
     QString author;
     QString dueDate;            // stamp
     bool resetQuantity = false; // a recurring order begins anew
-    bool estimateEnd = false;   // it is due when it will end
     bool worksAlone = false; // no other order goes on at the machine
     int seen = AnyStatus;    // as SetScheduleStatus has it
 };

@@ -81,6 +81,17 @@ TEST_F(OrderStatusTest, EachStartTellsWhenTheOrderWillEnd) {
     EXPECT_EQ(database().run(u"SELECT MachDate FROM z9tspf ORDER BY Id"_s),
               u"M120240106090000\nM120240106101000\n"_s)
         << "it is done before they come";
+
+    // A due date that is calculated moves with the plan, or when a recurring order begins anew.
+    const auto dueAfterStart = [](bool beginsAnew) {
+        database().run(u"UPDATE z9sche SET DueDateCalc=1,Status=3,DueDate='20240106000000' WHERE Id='O2'"_s);
+        OrderStart again = start();
+        again.resetQuantity = beginsAnew;
+        EXPECT_EQ(UpdateWorkingOrderStatus(again), StartResult::Started);
+        return read(u"O2"_s).DueDate;
+    };
+    EXPECT_EQ(dueAfterStart(false), u"20240106000000"_s);
+    EXPECT_EQ(dueAfterStart(true), read(u"O2"_s).EstiDateTime);
 }
 
 // It was ended or prefinished by mistake: the plan knows again until when it takes.
