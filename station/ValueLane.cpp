@@ -141,7 +141,7 @@ Chart::Chart(const HttpRequest &request) : m_request(request), m_colors(themeOf(
     const double width = pointsIn(request, u"width"_s), height = pointsIn(request, u"height"_s);
     m_em = std::clamp(height / 24, 10.0, 24.0);
     m_plot = {4.5 * m_em, 2 * m_em, width - 5.5 * m_em, height - 8.5 * m_em};
-    if (!machineFigures::load(request[u"process"_s], m_machine) || m_from >= m_to || !m_plot.isValid())
+    if (!machineFigures::load(request[u"process"_s], m_machine) || m_from >= m_known || !m_plot.isValid())
         return;
     QHash<QString, int> types;
     for (const Tius &timeUsage : Tius::Load(false)) {

@@ -75,9 +75,14 @@ TEST_F(WebPagesTest, DrawsChartsOfAMachine) {
         EXPECT_TRUE(reply.text().contains(u"fillText('12:00',")) << view;
         EXPECT_GT(reply.text().count(u"fillRect("), 5) << view;
     }
-    EXPECT_TRUE(get(u"/tarskZ9/rep/repproductionpath.php?company_id=0000000001&process=NONE"_s)
-                    .text()
-                    .contains(u"fillText('"_s + modCommon::LookupLangText(u"NoData"_s, u"en"_s) + u"',"_s));
+    // A terminal's shift may begin before the station's.
+    for (const QString &question :
+         {u"NONE"_s, u"IM01&width=700&height=400&period_from=21000101060000&period_to=21000101140000"_s})
+        EXPECT_TRUE(
+            get(u"/tarskZ9/rep/repproductionpath.php?company_id=0000000001&process="_s + question)
+                .text()
+                .contains(u"fillText('"_s + modCommon::LookupLangText(u"NoData"_s, u"en"_s) + u"',"_s))
+            << question.toStdString();
 }
 
 // Also of what has gone to history.
