@@ -20,14 +20,18 @@ struct Period {
     QString id;
     QString start;
     QString end;
+    int secs = 0;
+
+    int secondsUntil(const QString &other) const {
+        return other.isEmpty() ? 0 : VarnekUtiCommon::SecondsBetween(start, other);
+    }
 };
 
 void setEnd(const QString &table, const Period &period, const QString &end, bool isRight) {
-    const ChangeRecord change =
-        ChangeRecord::update(table)
-            .set(u"EndTime"_s, end)
-            .set(u"Secs"_s, end.isEmpty() ? 0 : VarnekUtiCommon::SecondsBetween(period.start, end))
-            .where(u"Id"_s, period.id);
+    const ChangeRecord change = ChangeRecord::update(table)
+                                    .set(u"EndTime"_s, end)
+                                    .set(u"Secs"_s, period.secondsUntil(end))
+                                    .where(u"Id"_s, period.id);
     if (!isRight)
         database::write(change);
     else if (database::copyHolders().keep)
@@ -38,14 +42,16 @@ void setEnd(const QString &table, const Period &period, const QString &end, bool
 void meetAround(const QString &table, const QString &filter, const QString &machine, const QString &stamp,
                 bool haveCopies) {
     constexpr int few = 4;
-    const QString selection = u"(SELECT Id,RIGHT(MachDate,14),EndTime FROM "_s + sqlTable(table) +
-                              u" WHERE %1"_s + Tstu::HoldsTime() + filter + u" ORDER BY MachDate%2,Id%2 LIMIT %3)"_s;
+    const QString selection = u"(SELECT Id,RIGHT(MachDate,14),EndTime,Secs FROM "_s + sqlTable(table) +
+                              u" WHERE %1"_s + Tstu::HoldsTime() + filter +
+                              u" ORDER BY MachDate%2,Id%2 LIMIT %3)"_s;
     const auto rows = database::query(
         selection.arg(machineRange(machine, {}, stamp), u" DESC"_s, QString::number(few)) + u" UNION ALL "_s +
         selection.arg(machineRange(machine, stamp), QString(), QString::number(few)));
     QList<Period> periods;
     for (int row = 0; row < rows->rowCount(); ++row)
-        periods.append({rows->text(row, 0), rows->text(row, 1), rows->text(row, 2)});
+        periods.append(
+            {rows->text(row, 0), rows->text(row, 1), rows->text(row, 2), rows->text(row, 3).toInt()});
     const auto following =
         std::ranges::count_if(periods, [&](const Period &one) { return one.start >= stamp; });
     const bool isLastKnown = following < few;
@@ -58,7 +64,8 @@ void meetAround(const QString &table, const QString &filter, const QString &mach
             return;
         const QString next = isLast ? QString() : periods[i + 1].start;
         const QString end = mayLeaveGaps && !period.end.isEmpty() ? std::min(period.end, next) : next;
-        const bool isRight = period.end == end;
+        // A terminal that has moved the start has counted until the end that it knew.
+        const bool isRight = period.end == end && period.secs == period.secondsUntil(end);
         const bool isTouched = period.start == stamp || end == stamp;
         if (!isRight || (haveCopies && isTouched))
             setEnd(table, period, end, isRight);

@@ -36,6 +36,10 @@ TEST_F(CutOffTest, StatesFromBothSidesOfACutMeet) {
     EXPECT_EQ(copies.join(u'\n'), u"TSTU/UO/EndTime=20240105095000/Secs=6600/Id=X\n"
                                   "TSTU/UO/EndTime=20240105100000/Secs=600/Id=F\n"
                                   "TSTU/UO/EndTime=/Secs=0/Id=N"_s);
+    // Where it still knows no end, it tells the length from the new start until one of its own.
+    offline.direct(u"4"_s, u"1"_s, u"Upd TSTU F"_s, u"TSTU\tUO\tMachDate=M120240105095500|Secs=900\tId=F"_s);
+    EXPECT_EQ(database().run(u"SELECT Id,EndTime,Secs FROM z9tstu ORDER BY MachDate"_s).trimmed(),
+              u"X\t20240105095500\t6900\nF\t20240105100000\t300\nN\t\t0"_s);
 }
 
 // T03 was off line when ANA clocked in, approved and found the oil use too high. BOB did the same on line.
