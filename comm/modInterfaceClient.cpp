@@ -7,6 +7,7 @@
 #include "core/lang/MessageWindow.h"
 #include "core/lang/VarnekLan.h"
 #include "core/localstore/VarnecPDB.h"
+#include "core/system/AliveMarker.h"
 #include "core/system/ProgramState.h"
 #include "core/system/RunTimeError.h"
 #include "platform/clock.h"
@@ -86,10 +87,14 @@ Reply send(const QString &operation, const Values &values, const QString &name) 
     static http::Client client;
     const QString shownName = name.isEmpty() ? operation : name;
     std::optional<Progress> notice; // else the window would only seem to hang
-    const http::Reply reply =
-        client.send({.address = addressOf(operation, values), .limits = http::ReportLimits, .whenSlow = [&] {
-                         notice.emplace(VarnekLan::GetMessageText(u"ERP_Sync"_s));
-                     }});
+    const auto showsThatItWaits = [&] {
+        if (!notice)
+            notice.emplace(VarnekLan::GetMessageText(u"ERP_Sync"_s));
+        AliveMarker().refresh(); // nobody is offered to restart the program
+    };
+    const http::Reply reply = client.send({.address = addressOf(operation, values),
+                                           .limits = http::ReportLimits,
+                                           .whileSlow = showsThatItWaits});
     if (reply.error != 0)
         return unanswered(shownName, QString::number(reply.error) + u'-' + reply.errorText);
     if (!reply.ok())

@@ -50,18 +50,20 @@ struct Exchange {
 // libcurl asks about once a second whether to go on.
 class Wait {
 public:
-    explicit Wait(std::function<void()> whenSlow) : m_whenSlow(std::move(whenSlow)) { m_time.start(); }
+    explicit Wait(std::function<void()> whileSlow) : m_whileSlow(std::move(whileSlow)) { m_time.start(); }
 
     static int goesOn(void *self, curl_off_t, curl_off_t, curl_off_t, curl_off_t) {
         constexpr int slowMs = 2000;
         auto &wait = *static_cast<Wait *>(self);
-        if (wait.m_whenSlow && wait.m_time.hasExpired(slowMs))
-            std::exchange(wait.m_whenSlow, {})();
+        if (wait.m_whileSlow && wait.m_time.hasExpired(slowMs)) {
+            wait.m_time.start();
+            wait.m_whileSlow();
+        }
         return 0;
     }
 
 private:
-    std::function<void()> m_whenSlow;
+    std::function<void()> m_whileSlow;
     QElapsedTimer m_time;
 };
 
@@ -134,7 +136,7 @@ Reply Client::perform(const Request &request, Sink &sink) {
         curl_easy_setopt(curl, CURLOPT_WRITEDATA, &exchange);
         curl_easy_setopt(curl, CURLOPT_HEADERFUNCTION, &Exchange<Sink>::takeHeader);
         curl_easy_setopt(curl, CURLOPT_HEADERDATA, &exchange);
-        Wait wait{request.whenSlow};
+        Wait wait{request.whileSlow};
         curl_easy_setopt(curl, CURLOPT_NOPROGRESS, 0L);
         curl_easy_setopt(curl, CURLOPT_XFERINFOFUNCTION, &Wait::goesOn);
         curl_easy_setopt(curl, CURLOPT_XFERINFODATA, &wait);

@@ -31,7 +31,7 @@ struct Request {
     QByteArray body = {};
     QByteArray contentType = {};
     TimeLimits limits = WindowLimits;
-    std::function<void()> whenSlow = {}; // once, after two seconds: for whoever waits in front of a window
+    std::function<void()> whileSlow = {}; // every two seconds: for whoever waits in front of a window
 };
 
 struct Reply {

@@ -1,4 +1,5 @@
 #include "core/system/upload.h"
+#include "core/system/AliveMarker.h"
 #include "core/system/ProgramState.h"
 #include "core/system/RunTimeError.h"
 #include "platform/http.h"
@@ -53,7 +54,8 @@ bool UploadFile(const QString &localPath, const QString &storedName, QString &re
                                             .address = scriptAddress(u"upload"_s),
                                             .body = uploadBody(storedName, content),
                                             .contentType = "multipart/form-data; boundary=" + boundary,
-                                            .limits = http::UploadLimits});
+                                            .limits = http::UploadLimits,
+                                            .whileSlow = [] { AliveMarker().refresh(); }});
     reply = answer.error ? errorText(u"UploadFile"_s, answer.error, answer.errorText) : answer.text();
     return answer.error == 0;
 }

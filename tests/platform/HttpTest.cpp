@@ -39,10 +39,10 @@ TEST(Http, LeavesASilentServerAndSaysThatItTakesLong) {
     int told = 0;
     const http::Reply reply =
         http::Client().send({.address = u"http://127.0.0.1:%1/"_s.arg(server.serverPort()),
-                             .limits = {.connect = 5, .total = 60, .silence = 3},
-                             .whenSlow = [&] { ++told; }});
+                             .limits = {.connect = 5, .total = 60, .silence = 6},
+                             .whileSlow = [&] { ++told; }});
     EXPECT_TRUE(reply.timedOut);
-    EXPECT_EQ(told, 1);
+    EXPECT_GE(told, 2) << "every two seconds";
 }
 
 TEST(Http, SendsMethodAndBody) {
