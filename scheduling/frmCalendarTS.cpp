@@ -208,7 +208,8 @@ void frmCalendarTS::refresh(bool isSilent) {
         m_states = weekOfStates::read(QLatin1StringView(m_isPlan ? Tstu::Planned : Tstu::Recorded), machine(),
                                       line(), m_firstDay);
         const Shif::Period present = Shif::PresentPeriod(machine());
-        m_shiftStart = present.start.time().hour();
+        const bool beganToday = present.start.date() == Regional::SafeNow().date();
+        m_shiftStart = beganToday ? present.start.time().hour() : 0;
         const int hours = int(present.start.secsTo(present.end) / 3600);
         m_shiftHours = present.shift.isEmpty() || hours <= 0 ? hoursOfDay : std::min(hours, hoursOfDay);
         scrVert->setMax(std::max(0, hoursOfDay - 1 - m_shiftHours));

@@ -155,6 +155,14 @@ TEST_F(CalendarTSTest, PlansWithinTheAutomaticCalendar) {
     EXPECT_EQ(messagesToCentral().filter(u"[AC]"_s), QStringList({renewal, renewal}));
 }
 
+TEST_F(CalendarTSTest, AtNightItShowsThePresentHours) {
+    database().run(u"DELETE FROM z9shif; INSERT INTO z9shif (Id,TimeStart,TimeEnd) VALUES "
+                   "('DAY','06:00','22:00'),('NIGHT','22:00','06:00')"_s);
+    clockwork::freezeAt(QDateTime({2027, 3, 3}, {2, 0}, Qt::UTC));
+    open(machine);
+    EXPECT_EQ(hand::control<ui::ScrollBar>(the<frmCalendarTS>(), u"scrVert"_s).value(), 0);
+}
+
 // Without it the calendar was empty until somebody searched.
 TEST_F(CalendarTSTest, ShowsWhatTheStationPlansFromThePresentShiftOn) {
     database().run(u"DELETE FROM z9shif; INSERT INTO z9shif (Id,TimeStart,TimeEnd) VALUES "
