@@ -82,7 +82,7 @@ void frmIO::follow(const modIO::Material &chosen) {
     const QList<modIO::Material> materials = m_materials.value(ActivePage);
     const auto now = std::ranges::find(materials, chosen.Id, &modIO::Material::Id);
     if (now == materials.end())
-        return ClearEntry();
+        return endSelection();
     SelectedRow = int(now - materials.begin());
     grid(ActivePage)->setRow(SelectedRow);
     grid(ActivePage)->ensureRowVisible(SelectedRow);

@@ -252,7 +252,7 @@ void frmIO::endSelection() {
     SelectedRow = -1;
     cmdAccept->setEnabled(true);
     ClearEntry();
-    modGUI_Uti::SafeSetFocus(grid(ActivePage)); // the commands that had it are disabled now
+    grid(ActivePage)->setFocus(); // the commands that had it are disabled now
 }
 
 // --- Deleting

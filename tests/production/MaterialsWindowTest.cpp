@@ -70,6 +70,17 @@ protected:
     Screens::MaterialsRequest request;
 };
 
+// The command that had the focus is disabled then: the next one would be the help.
+TEST_F(MaterialsWindowTest, TheListHasTheFocusWhenItsChosenRowHasGone) {
+    form.ShowIt(request);
+    hand::click(list(), list().cellRect(0, 5).center());
+    control(u"cmdDel"_s).setFocus();
+    rows(u"DELETE FROM z9tsio WHERE Id2='%1'"_s.arg(owner));
+    hand::key(form, Qt::Key_F5);
+    EXPECT_EQ(list().rows(), 0);
+    EXPECT_EQ(form.focusWidget()->objectName(), list().objectName());
+}
+
 TEST_F(MaterialsWindowTest, MaterialsAreAddedChangedAndDeleted) {
     form.ShowIt(request);
     const QString lot =
