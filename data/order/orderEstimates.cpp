@@ -117,6 +117,7 @@ static Work workOn(const sche &order) {
             .teardownTime = int(order.TeardownTime),
             .cycleTime = order.CycleT,
             .cycleQuantity = order.CycleQ,
+            .useOEE = order.EstiMethod != 0,
             .recount = order.Recurring != 0};
 }
 
@@ -128,6 +129,7 @@ QString PlannedEnd(const sche &order) {
     constexpr bool plannedOnly = true;
     Work work = workOn(order);
     work.done = 0;
+    work.useOEE = false;
     return GetProductiveEndTime(VarnekUtiCommon::GetNowStamp(), work.machine, order.PlannedDate(),
                                 EstimateDurationSeconds(work), plannedOnly);
 }
@@ -137,14 +139,11 @@ void EstimateAgain(sche &order) {
         return;
     const QString now = VarnekUtiCommon::GetNowStamp();
     Work work = workOn(order);
-    work.useOEE = order.EstiMethod != 0;
     if (!work.useOEE)
         work.done = 0;
     order.EstiDateTime = EstimateEndTime(now, work, std::max(now, order.PlannedDate()), &order.Esti);
-    if (order.Status == Scst::Working) {
-        work.done = order.Qt;
-        order.EstiDateTime = EstimateEndTime(now, work, now);
-    }
+    if (order.Status == Scst::Working)
+        order.EstiDateTime = EstimateRest(order, now);
 }
 
 void PutOnMachine(sche &order, const QString &machine, const QString &start) {

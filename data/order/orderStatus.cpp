@@ -255,8 +255,11 @@ StartResult UpdateWorkingOrderStatus(const OrderStart &start, QString *error) {
         }
         int seconds = 0;
         const QString end = EstimateRest(order, start.start, &seconds);
-        // That it runs late doesn't move its due date.
-        const QString dueDate = start.resetQuantity && order.DueDateCalc != 0 ? end : start.dueDate;
+        // That it runs late doesn't move its due date; what begins anew is planned for now.
+        sche anew = order;
+        anew.setPlannedDate(start.start);
+        const QString dueDate =
+            start.resetQuantity && order.DueDateCalc != 0 ? PlannedEnd(anew) : start.dueDate;
         if (!dueDate.isEmpty())
             change.set(u"DueDate"_s, dueDate);
         change.set(u"Status"_s, int(Scst::Working));

@@ -92,6 +92,12 @@ TEST_F(OrderStatusTest, EachStartTellsWhenTheOrderWillEnd) {
     };
     EXPECT_EQ(dueAfterStart(false), u"20240106000000"_s);
     EXPECT_EQ(dueAfterStart(true), read(u"O2"_s).EstiDateTime);
+
+    // It is planned to be as slow as the machine has been lately.
+    database().run(u"UPDATE z9sche SET EstiMethod=1;INSERT INTO z9peri (Id,Min) VALUES ('DAY',1440);"
+                   "INSERT INTO z9oees (Id,OEE1TT,OEE1A,OEE1P,OEE1Q) VALUES ('M1',1,1,1,0.5)"_s);
+    EXPECT_EQ(dueAfterStart(true), u"20240105101640"_s);
+    EXPECT_EQ(read(u"O2"_s).EstiDateTime, u"20240105103320"_s);
 }
 
 // It was ended or prefinished by mistake: the plan knows again until when it takes.
