@@ -104,6 +104,8 @@ private:
     void toggleList();
     void listPicked();
     void takeChoice();
+    void showChoice();
+    void leave();
     QStringList chosenTexts(const Field &field) const;
     QStringList typedTexts(const Field &field) const;
     static std::function<void()> objectionTo(const Field &field, const QString &text);

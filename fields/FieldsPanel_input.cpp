@@ -12,6 +12,8 @@
 #include "data/fields/fieldsAddOn.h"
 #include "fields/FieldsPanel.h"
 
+#include <QApplication>
+
 using namespace Qt::StringLiterals;
 using namespace VarnekUtiCommon;
 
@@ -19,7 +21,7 @@ void FieldsPanel::connectBox() {
     connect(txtF, &ui::TextBox::changed, this, &FieldsPanel::modify);
     connect(txtF, &ui::Widget::mouseReleased, this, &FieldsPanel::boxPressed);
     connect(txtF, &ui::Widget::gotFocus, this, [this] { VarnekUti::SelectAllText(txtF); });
-    connect(txtF, &ui::Widget::lostFocus, this, &FieldsPanel::left);
+    connect(txtF, &ui::Widget::lostFocus, this, &FieldsPanel::leave);
     connect(txtF, &ui::Widget::keyPressed, this, [this](int &code, int) {
         if (VarnekUti::KeyCodeToCommand(code) != VarnekUti::CommandEnter)
             return;
@@ -39,7 +41,7 @@ void FieldsPanel::accept() {
 
 void FieldsPanel::connectList() {
     connect(lstF, &ui::ListBox::picked, this, &FieldsPanel::listPicked);
-    connect(lstF, &ui::Widget::lostFocus, this, &FieldsPanel::left);
+    connect(lstF, &ui::Widget::lostFocus, this, &FieldsPanel::leave);
 }
 
 void FieldsPanel::modify() {
@@ -118,14 +120,29 @@ void FieldsPanel::listPicked() {
 
 // Who hears that the list was left finds the value there.
 void FieldsPanel::takeChoice() {
+    showChoice();
+    txtF->setFocus(); // else it would wander to whatever comes next in the window
+    lstF->hide();
+}
+
+void FieldsPanel::showChoice() {
     if (const Field *field = currentField()) {
         const ScopedValue filling(m_isFilling, true);
         if (m_isModified) // who only looked at the list changes nothing
             modFields::SetFieldValues(m_current, chosenTexts(*field));
         showChosen(*field);
     }
-    txtF->setFocus(); // else it would wander to whatever comes next in the window
-    lstF->hide();
+}
+
+// The list closes with a press anywhere else.
+void FieldsPanel::leave() {
+    const QWidget *next = QApplication::focusWidget();
+    const auto isIn = [&](const QWidget *control) { return control == next || control->isAncestorOf(next); };
+    if (lstF->visible() && next && !isIn(txtF) && !isIn(lstF)) {
+        showChoice();
+        lstF->hide();
+    }
+    emit left();
 }
 
 // --- Checks

@@ -125,6 +125,10 @@ TEST_F(FieldsPanelTest, TakesChoicesFromTheList) {
     pick(2); // nothing is left
     EXPECT_FALSE(window.panel.ValidateFieldValue());
     EXPECT_TRUE(fields()[1].ValueTexts.isEmpty());
+    pick(1);
+    control(u"cmdLeft"_s).setFocus(); // a press anywhere else ends it, too
+    EXPECT_FALSE(list().visible());
+    EXPECT_EQ(box().text(), u"green"_s);
 }
 
 // Lists change, and what was recorded stays.
