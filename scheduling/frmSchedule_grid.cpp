@@ -73,19 +73,22 @@ bool frmSchedule::readPlan(const ScheSet::Filter &filter) {
     return true;
 }
 
-// Orders whose changes still wait stay as the planner has them.
+// Orders whose changes still wait stay as the planner has them, and in their places.
 sche::GridRows frmSchedule::withWaiting(const sche::GridRows &stored) const {
     sche::GridRows orders;
     const auto add = [&](const sche::Row &row) {
         orders.rows << row;
         orders.keys << row.keyIn(m_orders.sortColumn());
     };
+    QSet<QString> known;
     for (const sche::Row &row : stored.rows) {
-        if (!m_pending.order(row.order.Id) && !m_pending.isDeleted(row.order.Id))
-            add(row);
+        const int waiting = m_pending.order(row.order.Id) ? m_orders.rowOf(row.order.Id) : -1;
+        if (!m_pending.isDeleted(row.order.Id))
+            add(waiting < 0 ? row : m_orders.at(waiting));
+        known.insert(row.order.Id);
     }
     for (const sche::Row &row : m_orders.rows()) {
-        if (m_pending.order(row.order.Id))
+        if (m_pending.order(row.order.Id) && !known.contains(row.order.Id))
             add(row);
     }
     return orders;

@@ -429,6 +429,7 @@ TEST_F(PlanTest, BuildsMachinesOnTheChart) {
 // The planner comes back from the calendar, while the server is away: each closed message activates the
 // window.
 TEST_F(PlanTest, ReadsThePlanOnceAfterTheCalendar) {
+    database().run(u"UPDATE z9sche SET WBS=''"_s);
     form.ShowIt({.line = u"L1"_s});
     search();
     moveBar(u"O1"_s, {{2024, 5, 6}, {8, 0}});
