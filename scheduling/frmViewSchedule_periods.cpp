@@ -397,7 +397,8 @@ void frmViewSchedule::repairPeriod(const Scst &period, const QString &end) {
     const OrderPeriod whole{period.Id_Mach, period.Created, end, order.OrderId, order.Id_Prod};
     const OrderPeriod before{period.Id_Mach, period.IDateTime, period.Created, order.OrderId, order.Id_Prod};
     QString failed, error;
-    if (cancels && Mach::IsLinkedWithErp(period.Id_Mach) && !cancelOthersAtErp(whole, error))
+    const bool isReported = cancels && Mach::IsLinkedWithErp(period.Id_Mach);
+    if (isReported && !cancelOthersAtErp(whole, error))
         VarnekLan::ShowMessage(u"79"_s, error);
     const auto step = [&](bool isDone, const QString &what) {
         if (!isDone)
@@ -433,6 +434,8 @@ void frmViewSchedule::repairPeriod(const Scst &period, const QString &end) {
         isDone = repair();
     }
     if (!isDone) {
+        if (isReported)
+            tellOthersAgain(whole);
         tellNotUpdated(failed.isEmpty() ? u"Schedule Status"_s : failed, error);
         return;
     }

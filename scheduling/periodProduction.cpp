@@ -158,6 +158,25 @@ bool confirmsLostPieces(const sche &order, const QList<Scst> &periods, qsizetype
                                                quantityText(order.Id_Prod, lost)) == VarnekLan::Yes;
 }
 
+// Also what the ERP system is still to hear.
+static void settleWithErp(const OrderPeriod &period, const Made &made, const QString &orderId,
+                          const QString &product, double quantity) {
+    if (!made.syncId.isEmpty() || erpLedger::lastTold(u"TSPR"_s, made.id))
+        erpLedger::settle(newPerformance(modInterfaceClient::StockProduction{.production = made.id,
+                                                                             .machine = period.machine,
+                                                                             .product = product,
+                                                                             .orderId = orderId,
+                                                                             .start = made.stamp,
+                                                                             .end = made.stamp,
+                                                                             .newQuantity = quantity}));
+    modIO::SettleMovements({.Id = made.id, .PN = orderId});
+}
+
+void tellOthersAgain(const OrderPeriod &period) {
+    for (const Made &made : madeForOthers(period))
+        settleWithErp(period, made, made.orderId, made.product, made.quantity);
+}
+
 bool cancelOthersAtErp(const OrderPeriod &period, QString &error) {
     using namespace modInterfaceClient;
     for (const Made &made : madeForOthers(period)) {
@@ -219,17 +238,8 @@ bool bookToOrder(const OrderPeriod &period, QString &error) {
         if (!Tspr::Update(made.id, change.setKey(u"Id_Sync"_s, {}), &error) || // to be reported anew
             (samples && !samples->follow()))
             return false;
-        // Also what the ERP system is still to hear.
-        if (isReported && (!made.syncId.isEmpty() || erpLedger::lastTold(u"TSPR"_s, made.id)))
-            erpLedger::settle(newPerformance(modInterfaceClient::StockProduction{.production = made.id,
-                                                                                 .machine = period.machine,
-                                                                                 .product = product,
-                                                                                 .orderId = period.orderId,
-                                                                                 .start = made.stamp,
-                                                                                 .end = made.stamp,
-                                                                                 .newQuantity = now}));
         if (isReported)
-            modIO::SettleMovements({.Id = made.id, .PN = period.orderId});
+            settleWithErp(period, made, period.orderId, product, now);
         former << made.orderId;
     }
     if (former.isEmpty())

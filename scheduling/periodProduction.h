@@ -23,6 +23,8 @@ bool confirmsLostPieces(const sche &order, const QList<Scst> &periods, qsizetype
 // The ERP system takes back what was reported there for other orders. Stops at the first that it refuses.
 // Never within a transaction.
 bool cancelOthersAtErp(const OrderPeriod &period, QString &error);
+// They were not booked to this order after all: the ERP system gets them again.
+void tellOthersAgain(const OrderPeriod &period);
 
 // Books the productions of other orders that did not work then to this one, as its product, its scrap or its
 // rework; the central station counts those orders anew. False: one

@@ -286,6 +286,11 @@ TEST_F(ErpLedgerTest, WhatWaitsFollowsToTheOrderThatHasWorked) {
         EXPECT_FALSE(cancelOthersAtErp(period, error));
         erp.mood = ErpAccounts::Fine;
         EXPECT_TRUE(orderId == u"X2" || cancelOthersAtErp(period, error)) << error.toStdString();
+        tellOthersAgain(period); // the first attempt has failed
+        clockwork::step(1000);
+        erpLedger::sendOpen();
+        EXPECT_EQ(erp.held(), plant());
+        EXPECT_TRUE(cancelOthersAtErp(period, error)) << error.toStdString();
         EXPECT_TRUE(runInTransaction([&] { return bookToOrder(period, error); })) << error.toStdString();
         clockwork::step(1000);
         erpLedger::sendOpen();
