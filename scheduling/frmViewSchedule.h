@@ -232,6 +232,7 @@ private:
     bool m_isRefreshing = false;
     bool m_isSelecting = false; // a press on a row is being handled
     bool m_isBusy = false;      // orders are being changed
+    bool m_tellsItself = false; // the others hear what this list knows
     bool m_hasFilter = false;   // typed
 
     // The order whose periods are shown, and what the entries held before.

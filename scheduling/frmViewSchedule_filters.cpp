@@ -135,7 +135,7 @@ void frmViewSchedule::RefreshMng(const QString &machine, const QString &stamp) {
                          stamp <= StampAfter(GetNowStamp(), otherClocks);
     const bool isShown = (m_machine.isEmpty() || m_machine == machine) && WindowStartStamp() <= stamp &&
                          (stamp < WindowEndStamp() || isOfNow);
-    if (!isShown || m_isRefreshing || m_isBusy)
+    if (!isShown || m_isRefreshing || m_tellsItself)
         return;
     m_isOutOfDate = true;
     showControls();

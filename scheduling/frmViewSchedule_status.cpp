@@ -125,6 +125,7 @@ bool frmViewSchedule::ScheSetStatus(int status, const QString &caption) {
         } catch (const RunTimeError &failure) {
             tellNoAnswer(failure);
         }
+        const ScopedValue own(m_tellsItself, true);
         for (const QString &order : change.changed())
             emit plantChanges().changed(PlantChanges::Orders, sche::GetMachById(order), GetNowStamp());
     }

@@ -321,6 +321,20 @@ TEST_F(ViewScheduleTest, CancelsAnOrder) {
     EXPECT_TRUE(told.contains(u"[SR]|2|IM03|"_s)) << told.toStdString();
 }
 
+// A colleague starts one while this person is asked, and leaves it.
+TEST_F(ViewScheduleTest, TellsWhatOthersChangeWhileItAsks) {
+    addOrder(u"A"_s, u"IM03"_s, {Scst::Scheduled});
+    open();
+    mark(u"A"_s);
+    EXPECT_FALSE(control(u"lblRefresh"_s).visible());
+    VarnekLan::messageBox = [](const QString &, int) {
+        emit plantChanges().changed(PlantChanges::Orders, u"IM03"_s, VarnekUtiCommon::GetNowStamp());
+        return int(VarnekLan::No);
+    };
+    press(u"cmdCancel"_s);
+    EXPECT_TRUE(control(u"lblRefresh"_s).visible());
+}
+
 TEST_F(ViewScheduleTest, HasQuantitiesCountedAnew) {
     addOrder(u"A"_s, u"IM03"_s, {Scst::Scheduled});
     open();
