@@ -43,11 +43,11 @@ void meetAround(const QString &table, const QString &filter, const QString &mach
                 bool haveCopies) {
     constexpr int few = 4;
     const QString selection = u"(SELECT Id,RIGHT(MachDate,14),EndTime,Secs FROM "_s + sqlTable(table) +
-                              u" WHERE %1"_s + Tstu::HoldsTime() + filter +
-                              u" ORDER BY MachDate%2,Id%2 LIMIT %3)"_s;
+                              u" WHERE %1"_s + Tstu::HoldsTime() + u"%4 ORDER BY MachDate%2,Id%2 LIMIT %3)"_s;
     const auto rows = database::query(
-        selection.arg(machineRange(machine, {}, stamp), u" DESC"_s, QString::number(few)) + u" UNION ALL "_s +
-        selection.arg(machineRange(machine, stamp), QString(), QString::number(few)));
+        selection.arg(machineRange(machine, {}, stamp), u" DESC"_s, QString::number(few), filter) +
+        u" UNION ALL "_s +
+        selection.arg(machineRange(machine, stamp), QString(), QString::number(few), filter));
     QList<Period> periods;
     for (int row = 0; row < rows->rowCount(); ++row)
         periods.append(

@@ -49,8 +49,8 @@ TEST_F(CutOffTest, ListsAndIssuesFromBothSidesOfACutAreJoined) {
                    "('A','M120240105080000','EVA',1,'EVA'),('Z','M120240105100000','BOB',1,'BOB,EVA');"
                    "INSERT INTO z9ctrl (Id,MachDate,Approvs) VALUES ('C1','M120240105080000','BOB');"
                    "INSERT INTO z9tstc (Id,MachDate,Id_CoTy,EndTime,Secs) VALUES "
-                   "('P','M120240105080000','OIL','20240105100500',7500),"
-                   "('Q','M120240105100500','OIL','',0),('W','M120240105080100','WATER','',0)"_s);
+                   "('P','M120240105080000','OIL%3','20240105100500',7500),"
+                   "('Q','M120240105100500','OIL%3','',0),('W','M120240105080100','WATER','',0)"_s);
     TerminalWire offline(station->port(), u"T03"_s);
     const auto enter = [&](const QString &change) {
         offline.direct(u"20240105120000"_s, u"1"_s, u"Upd"_s, QString(change).replace(u'/', u'\t'));
@@ -59,7 +59,7 @@ TEST_F(CutOffTest, ListsAndIssuesFromBothSidesOfACutAreJoined) {
     enter(u"Ctrl/UO/Approvs=ANA/Id=C1"_s);
     enter(u"Ctrl/UO/Approvs=ANA,EVA/Id=C1"_s);
     enter(u"TsTc/UO/EndTime=20240105100000|Secs=7200/Id=P"_s);
-    enter(u"TsTc/I/N|M120240105100000|OIL|FAI||0|ANA|20240105100000||||/"_s);
+    enter(u"TsTc/I/N|M120240105100000|OIL%3|FAI||0|ANA|20240105100000||||/"_s);
     EXPECT_EQ(database().run(u"SELECT Id,OperNames FROM z9tspe ORDER BY MachDate,Id"_s),
               u"A\tEVA\nN\tANA,EVA\nZ\tANA,BOB,EVA\n"_s);
     EXPECT_EQ(database().run(u"SELECT Approvs FROM z9ctrl"_s), u"ANA,BOB,EVA\n"_s);
