@@ -276,11 +276,14 @@ void frmAssignPers::ShowIt(ui::Form *returnTo, const Opening &opening) {
         m_ownTeams.clear();
         m_present.clear();
         txtId_Mach->setText(opening.tasks.join(u','));
+        // What somebody else has chosen would hide the machine, or who is there.
         const bool isAnother = std::exchange(m_user, program().person.Id) != program().person.Id;
+        if (isAnother) {
+            m_chosenView = ByProcess;
+            chkPlan->setValue(ui::CheckClear);
+        }
         if (opening.purpose == Opening::Planning)
             chkPlan->setValue(ui::CheckTicked);
-        else if (isAnother) // who wants to clock in would find nobody there, and no way
-            chkPlan->setValue(ui::CheckClear);
         fillLists();
         choosePlaces();
         choosePersons();

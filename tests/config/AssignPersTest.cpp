@@ -351,6 +351,13 @@ TEST_F(AssignPersTest, WhoMayNotAssignOthersSeesOnlyTheirOwnPlaces) {
     logOn(u"ADMIN"_s);
     open({.machine = u"IM01"_s});
     EXPECT_TRUE(list(u"cmbProcess"_s).visible()) << "as before";
+    press(u"lblByPerson"_s);
+    for (const auto &[person, view] :
+         {std::pair{u"ADMIN"_s, u"cmbPerson"_s}, {u"SHORVAT"_s, u"cmbProcess"_s}}) {
+        logOn(person);
+        open({.machine = u"IM01"_s});
+        EXPECT_TRUE(list(view).visible()) << "nobody goes on with the view of somebody else";
+    }
 }
 
 TEST_F(AssignPersTest, AMomentIsCheckedWhenItIsComplete) {
