@@ -268,6 +268,8 @@ void tellKept(const Performance &plant, const Performance &told, const QString &
 }
 
 void takeBack(const Performance &told, const QString &syncId) {
+    if (syncId.isEmpty())
+        return; // it has heard of nothing
     Performance nothing = told;
     nothing.quantity = 0;
     tellKept(nothing, told, syncId);

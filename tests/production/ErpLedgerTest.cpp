@@ -12,6 +12,7 @@
 #include "scheduling/periodProduction.h"
 #include "tests/production/ErpAccounts.h"
 #include "tests/production/ProductionTest.h"
+#include "tests/support/Refusals.h"
 #include "tests/support/waitUntil.h"
 
 #include <QRandomGenerator>
@@ -44,7 +45,7 @@ protected:
         return all;
     }
     static int open() { return rows(u"SELECT COUNT(*) FROM z9erpl WHERE State IN (1,2,4)"_s).toInt(); }
-    void add(const QString &orderId, double quantity) {
+    static modScheOperations::ProductionEntry pieces(const QString &orderId, double quantity) {
         clockwork::step(1000);
         modScheOperations::ProductionEntry entry;
         entry.machine = u"PK01"_s;
@@ -53,6 +54,10 @@ protected:
         entry.stamp = VarnekUtiCommon::GetNowStamp();
         entry.orderId = orderId;
         entry.quantity = quantity;
+        return entry;
+    }
+    static void add(const QString &orderId, double quantity) {
+        modScheOperations::ProductionEntry entry = pieces(orderId, quantity);
         EXPECT_TRUE(modScheOperations::RegisterProduction(entry).isStored);
     }
     static void correct(const Tspr &before, const QString &orderId, double quantity) {
@@ -448,4 +453,12 @@ TEST_F(ErpLedgerTest, APlantWithoutErpSystemNeedsNoLedger) {
     EXPECT_EQ(records().first().Qt, 20);
     EXPECT_EQ(DeleteProduction(records().first(), modMain::GoodProduct, false), DeleteResult::Deleted);
     EXPECT_TRUE(records().isEmpty());
+
+    // Nor when something is refused: the server may be away, and people wait for each question.
+    Refusals refusals(database(), {u"tspr"_s});
+    refusals.begin(u"tsprINSERT"_s);
+    modScheOperations::ProductionEntry entry = pieces(u"X1"_s, 10);
+    const Answers answers;
+    EXPECT_FALSE(modScheOperations::RegisterProduction(entry).isStored);
+    EXPECT_TRUE(answers.areAll());
 }
