@@ -389,7 +389,7 @@ void frmConfMachines::keepPlacesAmongOthers() {
 
 ConfiguredMachine frmConfMachines::newRecord() const {
     Machine machine;
-    machine.CycleT = machine.CycleQ = machine.MaxCycleT = machine.Opers = 1;
+    machine.CycleT = machine.CycleQ = machine.Opers = 1;
     machine.StShort = 60;
     machine.PrShort = 30;
     machine.LockRec = 480;
