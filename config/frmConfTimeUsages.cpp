@@ -357,6 +357,24 @@ bool frmConfTimeUsages::remove(const State &gone, QString *reason) {
            ConfigurationOf::remove(gone, reason);
 }
 
+// Machines for which time usages were chosen offer no others.
+bool frmConfTimeUsages::storeRecords(QString &reason) {
+    const QList<State> added = changes().added;
+    if (!ConfigurationOf::storeRecords(reason))
+        return false;
+    const QStringList chosen = added.isEmpty() ? QStringList() : standards::chosenTimeUsages();
+    QStringList missing;
+    for (const State &state : added) {
+        if (state.TUType < Tius::Title && !chosen.isEmpty() &&
+            !chosen.contains(state.Id, Qt::CaseInsensitive))
+            missing << state.Id;
+    }
+    if (!missing.isEmpty())
+        VarnekLan::ShowMessage(u"TimeUsagesOfNoMachine"_s, missing.join(u", "_s),
+                               VarnekLan::TranslateText(u"MEPRelations"_s));
+    return true;
+}
+
 // The central station plans the fixed times anew.
 bool frmConfTimeUsages::store(const Changes &changes, QString &reason) {
     return ConfigurationOf::store(changes, reason) && plannedCalendar::renew(&reason);

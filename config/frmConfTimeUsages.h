@@ -23,6 +23,7 @@ protected:
     void deleteRecord() override;
     void choose(int row, Step step) override;
     void adjustOthers() override;
+    bool storeRecords(QString &reason) override;
     bool store(const Changes &changes, QString &reason) override;
     bool insert(const State &added, QString *reason) override;
     bool remove(const State &gone, QString *reason) override;

@@ -88,6 +88,10 @@ QStringList standards::machinesWithTimeUsages() {
     return columnTexts({.table = u"MTP1"_s, .fields = u"DISTINCT "_s + machine + u" AS Id"_s});
 }
 
+QStringList standards::chosenTimeUsages() {
+    return columnTexts({.table = u"MTP1"_s, .fields = u"DISTINCT SUBSTRING(Id,LOCATE('-',Id)+1) AS Id"_s});
+}
+
 static QString isFor(const QString &timeUsage, const QString &product) {
     return u"SUBSTRING_INDEX(SUBSTRING_INDEX(Id,'-',3),'-',-2)="_s + sqlText(timeUsage + u'-' + product);
 }

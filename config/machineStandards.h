@@ -43,6 +43,7 @@ QStringList existing(const QString &table, const QStringList &ids);
 // Of the machines those that use it.
 QStringList machinesWith(const QString &timeUsage, const QStringList &machines);
 QStringList machinesWithTimeUsages(); // for which any were chosen
+QStringList chosenTimeUsages();       // for any machine
 // What stands for the same on the machines that have it: of a standard that holds now the one that holds
 // there now, of an earlier or later one that with the same start.
 QStringList counterparts(const ProductStandard &standard);

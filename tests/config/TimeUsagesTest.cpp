@@ -227,6 +227,26 @@ TEST_F(TimeUsagesTest, TheAdministratorsOwnLanguageStandsForThoseNobodyTyped) {
     EXPECT_EQ(stored(u"Desc_en,Desc_de,Desc_es"_s, u"ROB"_s), u"Robot fault|Roboter gestört|Robot fault"_s);
 }
 
+TEST_F(TimeUsagesTest, SaysWhatANewStateStillNeeds) {
+    const auto addState = [&](const QString &id, int type) {
+        told.clear();
+        window.ShowIt();
+        set(u"txtId"_s, id);
+        set(u"txtLevel"_s, u"1"_s);
+        set(u"cmbTUType"_s, QString::number(type));
+        set(u"txtDescription"_s, id);
+        press(window, u"cmdInsert"_s);
+        press(window, u"cmdAccept"_s);
+        return told.mid(1); // after the question whether to save
+    };
+    EXPECT_EQ(addState(u"ROB"_s, Tius::Failure),
+              QStringList{VarnekLan::GetMessageText(u"TimeUsagesOfNoMachine"_s, u"ROB"_s,
+                                                    VarnekLan::TranslateText(u"MEPRelations"_s))});
+    EXPECT_EQ(addState(u"HEAD"_s, Tius::Title), QStringList());
+    database().run(u"DELETE FROM z9mtp1"_s); // now every machine offers each
+    EXPECT_EQ(addState(u"NEW"_s, Tius::Failure), QStringList());
+}
+
 TEST_F(TimeUsagesTest, WhatIsUsedOrReservedStays) {
     database().run(u"INSERT INTO z9tius (Id,`Order`,Level,Desc_en,TUType,Id_TUNext) VALUES "
                    "('FREE',90,2,'Free',1,''),('LAST',91,2,'Last',1,'FREE')"_s);
