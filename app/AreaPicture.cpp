@@ -25,7 +25,7 @@ AreaPicture::AreaPicture(const ui::ControlArray<ui::PictureBox> &pictures, ui::P
 
 // --- What is drawn
 
-void AreaPicture::load(const Line &area, const QList<Line> &inside, const QList<Mach> &machines) {
+void AreaPicture::load(const Line &area, const QList<PlantWalk::Item> &inside, const QList<Mach> &machines) {
     const Pers &person = CurrentPerson();
     const int level = int(person.HasRole(Pers::WorksOutsideShift)) + int(person.HasRole(Pers::Supervisor));
     Line drawn = area;
@@ -44,18 +44,18 @@ void AreaPicture::load(const Line &area, const QList<Line> &inside, const QList<
     show();
 }
 
-void AreaPicture::labelAreas(const QList<Line> &inside) {
+void AreaPicture::labelAreas(const QList<PlantWalk::Item> &inside) {
     for (int i = 0; i < int(m_graph.GraphCollection().size()); ++i) {
         GraphObject &object = m_graph.GraphObj(i);
         if (object.ObjType != GraphObject::ProductionLine)
             continue;
         const QString id = object.TextTop.section(u'-', 0, 0);
-        const auto found =
-            std::find_if(inside.begin(), inside.end(), [&](const Line &one) { return one.Id == id; });
+        const auto found = std::ranges::find(inside, id, &PlantWalk::Item::id);
         if (found == inside.end())
             continue;
-        object.TextTop = found->Id + u'-' + found->Desc;
-        object.Colour = found->VisColor;
+        object.TextTop = found->id + u'-' + found->name;
+        object.Colour = found->color;
+        object.isUnexplained = found->isUnexplained;
     }
 }
 

@@ -1,6 +1,7 @@
 // The picture of the area that the main window shows in place of its tiles: machines on a plan or photo, or
 // above what a camera sees or a video that tells how the area does.
 #pragma once
+#include "app/PlantWalk.h"
 #include "data/area/pictureKind.h"
 #include "graphics/Graph.h"
 #include "graphics/PictureLoader.h"
@@ -18,7 +19,7 @@ public:
 
     // What is drawn on it; nothing: there is no picture. It appears at once, so that nothing moves under a
     // finger; its plan comes when the web server answers.
-    void load(const Line &area, const QList<Line> &inside, const QList<Mach> &machines);
+    void load(const Line &area, const QList<PlantWalk::Item> &inside, const QList<Mach> &machines);
     bool isShown() const { return m_isShown; }
     void clear();
     void stopVideo();
@@ -30,7 +31,7 @@ signals:
     void videoFailed(const QString &reason);
 
 private:
-    void labelAreas(const QList<Line> &inside);
+    void labelAreas(const QList<PlantWalk::Item> &inside);
     QString planName() const;
     void show();
     void draw();

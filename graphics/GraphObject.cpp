@@ -196,6 +196,8 @@ void GraphObject::DrawRectangle() {
         Canvas->drawBox(box.x1() + 1, box.y1() + 1, box.x2() + 1, box.y2() + 1,
                         modCommon::PresentColor(modCommon::GREY_DARK));
     Canvas->drawBox(box.x1(), box.y1(), box.x2(), box.y2(), drawingColor(), Filled);
+    if (isUnexplained)
+        drawFrame(box, 0);
     if (Outline)
         drawTexts(true);
     drawTexts(false);

@@ -47,7 +47,7 @@ public:
     bool Selected = false;
     bool Outline = false; // with a shadow
     bool Filled = false;
-    bool isUnexplained = false; // a machine stands, and nobody has said why: its tile has a thick frame
+    bool isUnexplained = false; // it stands, and nobody has said why: its box has a thick frame
     int Colour = 0;
     int Ink = 0; // in place of no colour
     double FontSize = 14;
