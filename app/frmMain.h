@@ -213,6 +213,7 @@ private:
     void addCrumbButton(int level);
     void breadcrumbPressed(int level);
     void HideChoices(bool all);
+    void noteEmpty(bool isEmpty); // the area has been read
     void FlushInput(); // what was pressed meant something else
     void PaintSelectionButtons(const QString &machine);
     void ShowSelectionButton(int tile, const PlantWalk::Item *item); // nullptr hides it
@@ -398,6 +399,7 @@ private:
     ui::ControlArray<MachineTile> cmdSelect;
     std::array<ui::ControlArray<TarskButton>, signKinds> m_signs; // cmdNoti..., by kind
     ui::Tree *treMain = nullptr;
+    ui::Label *lblNothingHere = nullptr;
     ui::ImageList *iml1 = nullptr;
     ui::ControlArray<ui::PictureBox> picMain;
     ui::PictureBox *picVideo = nullptr;
@@ -473,6 +475,7 @@ private:
 
     // --- What is shown
     PlantWalk m_walk;
+    std::optional<QString> m_emptyArea; // nothing stood there for this person when it was read
     Choices m_choices = AsTiles;
     bool m_isFilling = false;      // controls are filled by the program
     bool m_skipActivation = false; // the window only goes away for a question

@@ -27,6 +27,10 @@ void writeAtTheRight(ui::Widget &made) {
     static_cast<ui::Label &>(made).setAlignment(ui::TextRight);
 }
 
+void writeInTheMiddle(ui::Widget &made) {
+    static_cast<ui::Label &>(made).setAlignment(ui::TextCentre);
+}
+
 } // namespace
 
 Item frmMain::screenColumn() {
@@ -153,6 +157,7 @@ frmMain::frmMain() : Window(u"frmMain"_s) {
         array(0, 3, areaPicture),
         picture(picVideo, "picVideo").hidden(),
         tree(treMain, "treMain").letters(15).hidden(),
+        label(lblNothingHere, "lblNothingHere").letters(15).with(&writeInTheMiddle).hidden(),
         tiles(),
         machinePanel(),
     });
@@ -247,7 +252,8 @@ void frmMain::connectControls() {
                 RightClickWindow();
         });
     };
-    for (ui::Widget *control : std::initializer_list<ui::Widget *>{this, imgProcess, cmbMachId})
+    for (ui::Widget *control :
+         std::initializer_list<ui::Widget *>{this, imgProcess, cmbMachId, lblNothingHere})
         menuOf(control);
 
     // --- The machine

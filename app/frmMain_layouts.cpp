@@ -88,7 +88,8 @@ QList<modGUI_Uti::DesignedPlace> frmMain::enlargedPlaces() const {
     const auto widenOnly = [&](ui::Widget *control) {
         widen(control, normal(control).top(), normal(control).bottom());
     };
-    for (ui::Widget *control : std::initializer_list<ui::Widget *>{cmbMachId, treMain, picVideo, lblInfo})
+    for (ui::Widget *control :
+         std::initializer_list<ui::Widget *>{cmbMachId, treMain, lblNothingHere, picVideo, lblInfo})
         widenOnly(control);
     for (ui::PictureBox *picture : picMain)
         widenOnly(picture);

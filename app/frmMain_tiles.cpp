@@ -65,6 +65,8 @@ void frmMain::HideChoices(bool all) {
     if (all || m_choices == AsTree)
         hideOrShow(treMain, false);
     cmdNext->setEnabled(false);
+    m_emptyArea.reset();
+    lblNothingHere->hide();
 }
 
 void frmMain::FlushInput() {
@@ -72,7 +74,12 @@ void frmMain::FlushInput() {
     ui::tellContentReplaced();
 }
 
+void frmMain::noteEmpty(bool isEmpty) {
+    m_emptyArea = isEmpty ? std::optional(m_walk.areaId()) : std::nullopt;
+}
+
 void frmMain::PaintSelectionButtons(const QString &machine) {
+    lblNothingHere->setVisible(m_emptyArea == m_walk.areaId());
     if (m_choices == AsTree) {
         treMain->setVisible(true);
         SelectTreeNode(m_walk.areaId(), machine);

@@ -34,6 +34,7 @@ void frmMain::LoadTree(const QString &key) {
         [this, key](const modGUI_Uti::AreaTree &plant) {
             if (m_choices == AsTree && !m_showsMachine) {
                 fillTree(plant);
+                noteEmpty(plant.children.isEmpty());
                 PaintSelectionButtons(key);
                 showAddButton();
             }

@@ -50,6 +50,7 @@ void frmMain::showLevel(bool autoEnter) {
         modTooltips::ResumeTooltips(this);
         return;
     }
+    noteEmpty(m_walk.items().isEmpty());
     PaintSelectionButtons({});
     if (!autoEnter || m_walk.items().size() != 1)
         return;

@@ -185,6 +185,34 @@ TEST_F(MainWindowTest, HasNoTileForAnAreaThatIsGone) {
     EXPECT_FALSE(tile(2).isVisible());
 }
 
+TEST_F(MainWindowTest, SaysWhyItIsEmpty) {
+    ASSERT_TRUE(shows(u"HALL1"_s));
+    const auto &reason = control<ui::Label>("lblNothingHere");
+    EXPECT_FALSE(reason.isVisible());
+    database().run(
+        u"UPDATE z9peli SET Id_Pers=CONCAT('-',Id_Pers);UPDATE z9pema SET Id_Pers=CONCAT('-',Id_Pers)"_s);
+    const auto refresh = [] {
+        clockwork::step(1000);
+        hand::click(control("cmdRefresh"));
+    };
+    refresh();
+    EXPECT_TRUE(hand::waitUntil([&] { return reason.isVisible(); }));
+    EXPECT_EQ(idsOnTiles(), QString());
+    hand::shot(window(), u"emptyPlant"_s);
+    clockwork::step(1000);
+    hand::click(control("cmdTreeView"));
+    EXPECT_TRUE(
+        hand::waitUntil([&] { return control<ui::Tree>("treMain").isVisible() && reason.isVisible(); }));
+    database().run(
+        u"UPDATE z9peli SET Id_Pers=SUBSTR(Id_Pers,2);UPDATE z9pema SET Id_Pers=SUBSTR(Id_Pers,2)"_s);
+    refresh();
+    EXPECT_TRUE(hand::waitUntil([&] { return !reason.isVisible(); }));
+    clockwork::step(1000);
+    hand::click(control("cmdTreeView"));
+    EXPECT_TRUE(shows(u"HALL1"_s));
+    EXPECT_FALSE(reason.isVisible());
+}
+
 TEST_F(MainWindowTest, TurnsThePagesOfALargeArea) {
     database().run(u"INSERT INTO z9mach (Id,`Order`) SELECT CONCAT('X',seq),900+seq FROM seq_100_to_131;"
                    "INSERT INTO z9lima (Id_Line,Id_Mach) SELECT 'PACK',Id FROM z9mach WHERE Id LIKE 'X%';"
