@@ -253,6 +253,9 @@ bool LoginWindow::handOver(const QString &trouble) {
     CloseOrQuit(false);
     window->ShowIt(m_options);
     ui::tellUnasked(window);
+    // Only that window knows whose it is.
+    if (const Badge badge = window->badgeWith(m_unknownBadge); !badge.person.isEmpty())
+        window->takeBadge(badge);
     return true;
 }
 
@@ -268,19 +271,14 @@ void LoginWindow::keyDown(int &code, int shift) {
         return;
     }
     if (VarnekUti::KeyCodeToCommand(code) == VarnekUti::CommandEnter) {
-        Badge badge = typedBadge();
-        if (!badge.person.isEmpty() && isPasswordOfChosen())
-            badge = {};
-        const ScopedValue unknown(m_isUnknownBadge, badge.person.isEmpty() && wasTypedQuickly());
+        const QString typed = wasTypedQuickly() ? m_keys : QString();
         m_keys.clear();
         code = 0;
-        if (badge.person.isEmpty())
-            return pressedEnter();
-        // The badge was typed into one of them.
-        txtPassword->setText({});
-        txtCompany->setText(m_badgeCompany);
-        LoginPerson(badge);
-        return;
+        const Badge badge = badgeWith(typed);
+        if (!badge.person.isEmpty() && !isPasswordOfChosen())
+            return takeBadge(badge);
+        const ScopedValue unknown(m_unknownBadge, badge.person.isEmpty() ? typed : QString());
+        return pressedEnter();
     }
     const qint64 now = clockwork::tickCount();
     if (now - std::exchange(m_lastKey, now) > pauseInBadge)
@@ -302,14 +300,16 @@ bool LoginWindow::isPasswordOfChosen() const {
     return access && Pers::IsPassword(txtPassword->text(), access->password);
 }
 
-LoginWindow::Badge LoginWindow::typedBadge() const {
-    if (!wasTypedQuickly())
-        return {};
-    for (const Badge &badge : m_badges) {
-        if (!badge.code.trimmed().isEmpty() && badge.code == m_keys)
-            return badge;
-    }
-    return {};
+LoginWindow::Badge LoginWindow::badgeWith(const QString &code) const {
+    const auto found = std::ranges::find(m_badges, code, &Badge::code);
+    return code.trimmed().isEmpty() || found == m_badges.end() ? Badge() : *found;
+}
+
+void LoginWindow::takeBadge(const Badge &badge) {
+    // It was typed into one of them.
+    txtPassword->setText({});
+    txtCompany->setText(m_badgeCompany);
+    LoginPerson(badge);
 }
 
 // --- Logging on
@@ -347,7 +347,7 @@ void LoginWindow::tryToLogIn(const Badge &badge) {
     if (txtCompany->text().isEmpty())
         return refuse(u"CompanyType"_s);
     if (person.isEmpty())
-        return m_isUnknownBadge ? WrongPassword({}) : refuse(u"8"_s);
+        return !m_unknownBadge.isEmpty() ? WrongPassword({}) : refuse(u"8"_s);
     ShowStatus(VarnekLan::GetMessageText(u"ConnectingTo"_s, modGUI_Uti::mainServer().text()));
     if (!isApproval() && !locateCompany(txtCompany->text()))
         return;

@@ -87,7 +87,8 @@ protected:
 private:
     void keyDown(int &code, int shift);
     bool wasTypedQuickly() const;
-    Badge typedBadge() const;
+    Badge badgeWith(const QString &code) const; // nobody's without a person
+    void takeBadge(const Badge &badge);
     bool isPasswordOfChosen() const;
     void tryToLogIn(const Badge &badge);
     void approve(const QString &person);
@@ -120,6 +121,6 @@ private:
 
     QString m_keys; // typed in quick succession: perhaps a badge
     qint64 m_lastKey = 0;
-    bool m_isUnknownBadge = false; // what Enter has just ended
+    QString m_unknownBadge; // what Enter has just ended
     int m_heldKey = 0;
 };

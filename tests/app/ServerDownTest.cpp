@@ -118,11 +118,13 @@ TEST_P(BadgesAfterPowerCutTest, AreTakenOnceTheServerIsThere) {
         }));
     }
     EXPECT_FALSE(former.visible());
-    LoginWindow &window = *modGUI_Uti::loginWindow();
-    ASSERT_TRUE(window.visible());
-    auto &persons = hand::control<ui::ListBox>(window, u"lstPersonnel"_s);
-    hand::type(persons, u"77a1"_s);
-    hand::key(persons, Qt::Key_Return);
+    if (!GetParam()) {
+        LoginWindow &window = *modGUI_Uti::loginWindow();
+        ASSERT_TRUE(window.visible());
+        auto &persons = hand::control<ui::ListBox>(window, u"lstPersonnel"_s);
+        hand::type(persons, u"77a1"_s);
+        hand::key(persons, Qt::Key_Return);
+    }
     EXPECT_EQ(program().person.Id, u"ANA"_s);
     SetCurrentPerson({});
     for (ui::Form *form : ui::forms())
