@@ -17,16 +17,13 @@ QHash<QString, plannedCrews::Crew> plannedCrews::of(const QStringList &orders, c
         return {};
     const Answers answers;
     const auto coming = answerTo(
-        u"SELECT s.Id,s.MachDate,t.Id,t.Id_Pers FROM z9sche s JOIN z9tspf t ON t.MachDate=s.MachDate AND "
-        "t.`InOut`<>0 WHERE s.Id IN (%1) AND (s.Id NOT IN (%2) OR NOT EXISTS (SELECT 1 FROM z9sche o WHERE "
-        "o.MachDate=s.MachDate AND o.Id NOT IN (%2))) ORDER BY s.MachDate,s.Id,t.Id"_s.arg(
-            sqlTextList(orders), sqlTextList(moving)));
-    struct Persons {
-        QString machDate;
-        QStringList ids;
-    };
+        u"SELECT s.Id,t.MachDate,t.Id,t.Id_Pers FROM z9sche s JOIN z9tspf t ON t.`InOut`<>0 AND (t.MachDate="
+        "s.MachDate OR (t.MachDate=CONCAT(LEFT(s.MachDate,CHAR_LENGTH(s.MachDate)-14),s.Started) AND NOT "
+        "EXISTS (SELECT 1 FROM z9sche o WHERE o.MachDate=t.MachDate))) WHERE s.Id IN (%1) AND (s.Id NOT IN "
+        "(%2) OR NOT EXISTS (SELECT 1 FROM z9sche o WHERE o.MachDate=s.MachDate AND o.Id NOT IN (%2))) ORDER "
+        "BY s.MachDate,s.Id,t.Id"_s.arg(sqlTextList(orders), sqlTextList(moving)));
     QHash<QString, Crew> crews;
-    QHash<QString, Persons> persons;
+    QMap<std::pair<QString, QString>, QStringList> persons; // by order, and machine and moment
     QSet<QString> taken;
     for (int row = 0; row < coming->rowCount(); ++row) {
         const QString record = coming->text(row, 2);
@@ -35,13 +32,12 @@ QHash<QString, plannedCrews::Crew> plannedCrews::of(const QStringList &orders, c
         taken.insert(record);
         const QString order = coming->text(row, 0).toUpper();
         crews[order].coming << record;
-        persons[order].machDate = coming->text(row, 1);
-        persons[order].ids << coming->text(row, 3);
+        persons[{order, coming->text(row, 1)}] << coming->text(row, 3);
     }
-    for (const auto &[order, crew] : persons.asKeyValueRange())
-        crews[order].leaving =
-            planned().FindNextOut(VarnekUtiCommon::WithoutStamp(crew.machDate),
-                                  VarnekUtiCommon::StampOf(crew.machDate), crew.ids.join(u','));
+    for (const auto &[arrival, ids] : persons.asKeyValueRange())
+        crews[arrival.first].leaving +=
+            planned().FindNextOut(VarnekUtiCommon::WithoutStamp(arrival.second),
+                                  VarnekUtiCommon::StampOf(arrival.second), ids.join(u','));
     answers.require();
     return crews;
 }
@@ -70,7 +66,8 @@ bool plannedCrews::move(const Crew &crew, const sche &before, const sche &order)
     // Others are planned there, too: each record lists everybody.
     const bool stays = order.Id_Mach() == before.Id_Mach();
     const QString first = stays ? std::min(before.PlannedDate(), order.PlannedDate()) : before.PlannedDate();
-    return std::ranges::all_of(crew.coming, comes) && std::ranges::all_of(leaving, leaves) &&
+    const bool isMoved = order.MachDate != before.MachDate;
+    return (!isMoved || std::ranges::all_of(crew.coming, comes)) && std::ranges::all_of(leaving, leaves) &&
            plan.CorrectLists(before.Id_Mach(), first) &&
            (stays || plan.CorrectLists(order.Id_Mach(), order.PlannedDate()));
 }

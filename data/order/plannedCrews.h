@@ -8,8 +8,9 @@ struct Crew { // ids of the planned records
     QStringList coming;
     QStringList leaving;
 };
-// By order, upper case, as long as all of these orders stand where they are stored. Where one that doesn't
-// move begins at the same moment, the persons stay with it; else they go with the first.
+// By order, upper case, as long as all of these orders stand where they are stored: who comes at its planned
+// start, or at the real one when they were planned while it was at work. Where one that doesn't move begins
+// at the same moment, the persons stay with it; else they go with the first.
 QHash<QString, Crew> of(const QStringList &orders, const QStringList &moving);
 // They come when and where the order is made now, and leave at its new end.
 bool move(const Crew &crew, const sche &before, const sche &order);

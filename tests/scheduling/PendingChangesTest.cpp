@@ -316,6 +316,20 @@ TEST_F(PendingChangesTest, TakesThePlannedPersonsAlong) {
     EXPECT_EQ(messagesToCentral().last(), u"[AC]||M10,M1"_s);
 }
 
+// Ben has been planned for it since it began late.
+TEST_F(PendingChangesTest, WhoIsPlannedForAnOrderAtWorkLeavesAtItsNewEnd) {
+    database().run(u"UPDATE z9sche SET Status=2,Started='20240502093000' WHERE Id='O1';"
+                   "INSERT INTO z9tspf (Id,MachDate,Id_Pers,`InOut`) VALUES "
+                   "('1','M120240502080000','ANA',1),('2','M120240502100000','ANA',0),"
+                   "('3','M120240502093000','BEN',1),('4','M120240502100000','BEN',0)"_s);
+    sche longer = first = read(u"O1"_s);
+    longer.EstiDateTime = u"20240502120000"_s;
+    pending.changeOrder(first, longer);
+    ASSERT_TRUE(pending.apply()) << messages.texts.join(u'|').toStdString();
+    EXPECT_EQ(database().run(u"SELECT MachDate FROM z9tspf ORDER BY Id"_s).simplified(),
+              u"M120240502080000 M120240502120000 M120240502093000 M120240502120000"_s);
+}
+
 TEST_F(PendingChangesTest, CrewsStayWithTheirOrders) {
     const sche second = add(u"O2"_s, u"M1020240502080000"_s, u"B-10"_s, Scst::Scheduled);
     database().run(u"INSERT INTO z9tspf (Id,MachDate,Id_Pers,`InOut`) VALUES "
