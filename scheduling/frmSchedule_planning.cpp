@@ -182,10 +182,16 @@ void frmSchedule::ArrangeByLinks(const QStringList &orders) {
             followers << Follower{task, g2aGantt1->barValue(task, ui::GanttChart::BarStart),
                                   g2aGantt1->barValue(task, ui::GanttChart::BarEnd)};
     }
+    const auto machineOf = [this](int task) {
+        return m_orders.order(m_orders.rowOf(orderAt(task))).Id_Mach();
+    };
+    const auto shareMachine = [&](int task, int other) {
+        return machineOf(task).compare(machineOf(other), Qt::CaseInsensitive) == 0;
+    };
     const ScopedValue changing(m_isChanging, true);
     bool isPossible = true;
     for (const QString &order : orders)
-        isPossible &= g2aGantt1->arrangeFrom(g2aGantt1->findRow(order)) >= 0;
+        isPossible &= g2aGantt1->arrangeFrom(g2aGantt1->findRow(order), shareMachine) >= 0;
     for (const Follower &one : std::as_const(followers)) {
         const QDateTime start = g2aGantt1->barValue(one.task, ui::GanttChart::BarStart).toDateTime();
         const QDateTime end = g2aGantt1->barValue(one.task, ui::GanttChart::BarEnd).toDateTime();

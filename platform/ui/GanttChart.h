@@ -132,9 +132,9 @@ public:
     void removeLink(int from, int to);
     // The selected link.
     void removeSelected();
-    // Moves those that follow as far back as their links demand. Number of moved bars; -1, and nothing
-    // moves, when the links lead back to where they came from.
-    int arrangeFrom(int row);
+    // Moves those that follow as far back as their links demand, and behind the one before where the two take
+    // turns. Number of moved bars; -1, and nothing moves, when the links lead back to where they came from.
+    int arrangeFrom(int row, const std::function<bool(int row, int other)> &takeTurns);
 
     // --- View
 

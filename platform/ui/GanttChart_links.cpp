@@ -52,7 +52,7 @@ void GanttChart::removeSelected() {
     removeLink(linkFrom(m_selectedLink), linkTo(m_selectedLink));
 }
 
-int GanttChart::arrangeFrom(int row) {
+int GanttChart::arrangeFrom(int row, const std::function<bool(int, int)> &takeTurns) {
     if (!barOf(row))
         return 0;
     std::vector<std::vector<const Link *>> leaving(m_rows.size());
@@ -88,9 +88,12 @@ int GanttChart::arrangeFrom(int row) {
         for (const Link *link : leaving[size_t(*at)]) {
             Bar &to = *barOf(link->to);
             const qint64 earliest = link->leaves == StartEdge ? from.start : from.end;
-            const qint64 missing = earliest - (link->enters == StartEdge ? to.start : to.end);
+            qint64 missing = earliest - (link->enters == StartEdge ? to.start : to.end);
             if (missing <= 0 || to.type != TaskBar)
                 continue;
+            const bool areTogether = to.start + missing < from.end && from.start < to.end + missing;
+            if (areTogether && takeTurns(*at, link->to))
+                missing = from.end - to.start;
             to.start += missing;
             to.end += missing;
             ++moved;

@@ -584,6 +584,18 @@ TEST_F(PlanTest, SaysAtOnceWhenNothingWaitsToBePlanned) {
     EXPECT_EQ(column(sche::ColMachDate), u"M120240502080000 M120240503100000"_s) << "what is linked follows";
 }
 
+// They are to end together, which only two machines can do.
+TEST_F(PlanTest, AMachineMakesLinkedOrdersOneAfterTheOther) {
+    plan(u"O4"_s, u"M1020240503080000"_s, u"D-10"_s, Scst::Scheduled, u"4"_s);
+    database().run(u"INSERT INTO z9scsc (Id_Sche,Id_Pred,Type) VALUES ('O2','O1',0),('O4','O1',0);"
+                   "UPDATE z9sche SET Status=1,EstiDateTime='20240503140000' WHERE Id='O1'"_s);
+    form.ShowIt({.line = u"L1"_s});
+    search();
+    select(0);
+    press(u"cmdReschedule"_s);
+    EXPECT_EQ(column(sche::ColMachDate), u"M120240502080000 M120240503140000 M1020240503100000"_s);
+}
+
 // Also where the list doesn't show the former step. Numbers that only end alike have nothing to do with each
 // other.
 TEST_F(PlanTest, PlansTheStepsOfARouteOneAfterTheOther) {
