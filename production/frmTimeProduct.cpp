@@ -115,7 +115,12 @@ void frmTimeProduct::connectControls() {
     const auto command = [this](TarskButton *button, const std::function<void()> &action) {
         connect(button, &TarskButton::clicked, this, [this, action] {
             const ui::WaitCursor wait(this);
-            action();
+            {
+                const ScopedValue atWork(m_isAtWork, true);
+                action();
+            }
+            if (m_followsLater)
+                followMachine();
         });
     };
     command(cmdIns1Prod, [this] { quickInsert(modMain::GoodProduct, false); });

@@ -258,6 +258,8 @@ private:
     bool BolCancelled = false;
     bool BolEntered = false;
     bool m_isEditing = false;
+    bool m_isAtWork = false;     // a command, which may ask something: the entries stay until it has ended
+    bool m_followsLater = false; // and then go on to what the machine makes
     bool m_isTimeTyped = false; // else the entry shows the time of a record, or of when it was filled
     bool m_isCounted = false;   // somebody has typed a quantity, perhaps the same as before
     bool m_hasChosen = false;   // the person has selected the record; else it is the one just made

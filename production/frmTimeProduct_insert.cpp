@@ -4,6 +4,7 @@
 #include "core/system/ScopeGuard.h"
 #include "data/order/sche.h"
 #include "data/people/Pers.h"
+#include "data/record/activeProduction.h"
 #include "data/record/presentStamp.h"
 #include "data/record/productionRegistration_steps.h"
 #include "production/CheckIn.h"
@@ -77,6 +78,7 @@ void frmTimeProduct::insertFromEntries() {
     CheckIn checkIn;
     if (!making || CheckEntryFields(false, true))
         return;
+    const QString asked = modMain::PresentStamp(StrId_Process);
     const bool isTyped = hasTyped();
     const QStringList quantities = CollectBoxQuantities(false);
     if (!isMeant(isTyped, quantities) || !checkIn.ask(StrId_Process))
@@ -88,7 +90,7 @@ void frmTimeProduct::insertFromEntries() {
     cmdInsert->setEnabled(false);
     const auto enableAgain = qScopeGuard([this] { cmdInsert->setEnabled(true); });
     const bool isNow = BolCurrentPeriod && !m_isTimeTyped && !isLate;
-    const QString stamp = isNow ? modMain::PresentStamp(StrId_Process) : GetRecordDateTime();
+    const QString stamp = isNow ? asked : GetRecordDateTime();
     const bool standsForOthers = isGrouper(stamp);
     sche order;
     const auto isOfOrder = [&] {
@@ -100,8 +102,9 @@ void frmTimeProduct::insertFromEntries() {
         !AskOrNotify(CurrentPerson().HasRole(Pers::Supervisor), u"NeedCurrentOrderSure"_s,
                      u"NeedCurrentOrder"_s))
         return;
+    const bool staysNow = isNow && !modMain::HasBegunAnother(StrId_Process, asked);
     const auto complete = [&](PreparedProduction &) { return checkIn.apply(); };
-    const Inserted inserted = record({.stamp = isNow ? QString() : stamp,
+    const Inserted inserted = record({.stamp = staysNow ? QString() : stamp,
                                       .orderId = txtPN->text(),
                                       .link = order.Id,
                                       .fields = txtProductId->text() == shown ? *typed : FieldAnswers(),

@@ -60,10 +60,13 @@ std::function<frmTimeProduct::Making()> frmTimeProduct::makingThen() const {
 
 // The large buttons ask for themselves, and keep in the entries what people answer.
 void frmTimeProduct::followMachine() {
-    if (!m_isEditing)
+    m_followsLater = m_isAtWork;
+    if (!m_isEditing || m_isAtWork)
         return;
     m_making.ask(makingThen(), [this](const Making &making) {
-        if (m_isEditing)
+        if (m_isAtWork)
+            m_followsLater = true;
+        else if (m_isEditing)
             showMaking(making);
     });
 }

@@ -31,17 +31,24 @@ public:
         for (ui::TextBox *box : std::as_const(boxes))
             remember(box);
     }
-    // Whatever `fill` shows, what a person has typed stays.
+    // Whatever `fill` shows, what a person has typed stays, and who is still typing goes on there.
     void keepTyped(const std::function<void()> &fill) {
-        QHash<ui::TextBox *, QString> typed;
+        struct Typed {
+            ui::TextBox *box;
+            QString text;
+            int caret;
+            int selected;
+        };
+        QList<Typed> typed;
         for (ui::TextBox *box : std::as_const(boxes)) {
             if (isTyped(box))
-                typed[box] = box->text();
+                typed.append({box, box->text(), box->selStart(), box->selLength()});
         }
         fill();
-        for (ui::TextBox *box : std::as_const(boxes)) {
-            if (typed.contains(box))
-                box->setText(typed[box]);
+        for (const Typed &entry : std::as_const(typed)) {
+            entry.box->setText(entry.text);
+            entry.box->setSelStart(entry.caret);
+            entry.box->setSelLength(entry.selected);
         }
     }
     // Shows what others have changed; what a person has typed elsewhere stays.

@@ -74,6 +74,21 @@ TEST_F(MomentTest, TheEntriesFollowWhatOthersStart) {
     EXPECT_TRUE(willShow(u"BOX150 NEXT-1 7"_s)) << "what was typed stays: " << entries().toStdString();
 }
 
+// The record just made is of the next order; the typed minutes already belong to the one before.
+TEST_F(MomentTest, WhoTypesAnEarlierTimeGoesOnWithItsSeconds) {
+    const QString before = StampAfter(GetNowStamp(), -60);
+    startNext();
+    recordGood(u"5"_s);
+    press(u"cmdEditProd"_s);
+    window.showModeless();
+    auto &time = control<ui::TextBox>(u"txtTime"_s);
+    hand::click(time);
+    hand::type(time, before.mid(8, 4));
+    ASSERT_TRUE(willShow(u"BOX100 %1 0"_s.arg(orderId))) << entries().toStdString();
+    hand::type(time, u"07"_s);
+    EXPECT_EQ(time.text(), u"%1:%2:07"_s.arg(before.mid(8, 2), before.mid(10, 2)));
+}
+
 // The station is away, and nobody tells the window.
 TEST_F(MomentTest, PiecesAreNeverOfTheFormerProductWithoutTheStation) {
     recordGood(u"5"_s);
@@ -261,6 +276,26 @@ TEST_F(MomentTest, PiecesAreOfTheOrderForWhichTheyWereAskedFor) {
             << told.join(u'|').toStdString();
         EXPECT_EQ(modMain::GetMachineActiveProduction(u"PK01"_s, GetNowStamp()).Id_Prod, u"BOX150"_s);
     }
+}
+
+// The entries go on to what the machine makes by now only when the question has its answer.
+TEST_F(MomentTest, WhatWasAskedAboutIsRecorded) {
+    press(u"cmdEditProd"_s);
+    window.showModeless();
+    enter(u"txtQ"_s, u"7"_s, 0);
+    press(u"cmdInsert"_s);
+    VarnekLan::messageBox = [this](const QString &text, int) {
+        told << text;
+        startNext();
+        emit plantChanges().changed(PlantChanges::Orders, u"PK01"_s, GetNowStamp());
+        hand::waitUntil([this] { return entries().startsWith(u"BOX150"); }, 200);
+        return int(VarnekLan::Yes);
+    };
+    press(u"cmdInsert"_s);
+    EXPECT_EQ(told, QStringList(message(u"RecordSameAgain"_s)));
+    EXPECT_EQ(own(), u"BOX100\t%1\t7\nBOX100\t%1\t7"_s.arg(orderId));
+    EXPECT_TRUE(willShow(u"BOX150 NEXT-1 0"_s)) << entries().toStdString();
+    EXPECT_EQ(modMain::GetMachineActiveProduction(u"PK01"_s, GetNowStamp()).Id_Prod, u"BOX150"_s);
 }
 
 TEST_F(MomentTest, NothingIsAddedToAFormerShift) {
