@@ -131,9 +131,13 @@ void frmTimeProduct::connectControls() {
     command(cmdNextProduct, [this] { showOrders(true, m_hasChosen); });
     command(cmdPaused, [this] { SetPauseState(false); });
     command(cmdEditProd, [this] {
-        if (!mayDropTyped())
-            return;
-        showEntriesAnew();
+        // A record's fields can be typed beside the large buttons, and are saved by "Modify".
+        const bool bringsTyped = !m_isEditing && singleRow() > 0 && hasTyped();
+        if (!bringsTyped) {
+            if (!mayDropTyped())
+                return;
+            showEntriesAnew();
+        }
         SetEditorMode(Toggle);
         followMachine();
     });

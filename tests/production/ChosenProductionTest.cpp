@@ -226,13 +226,14 @@ TEST_F(ChosenProductionTest, PausedProductionsAreLeftWithTheWindow) {
     EXPECT_EQ(own().section(u'\t', 0, 1), u"BOX100\t5"_s);
 }
 
-TEST_F(ChosenProductionTest, ATypedLotStaysWhileSomebodyLooksAtTheMaterials) {
+// It can be typed beside the large buttons, too, where nothing saves it.
+TEST_F(ChosenProductionTest, ATypedLotStaysOnTheWayToModifyAlsoThroughTheMaterials) {
     ASSERT_TRUE(window.ShowIt({.machine = u"IM01"_s}));
     window.showModeless();
     willType({u"5"_s, u"LOT-7"_s});
     press(u"cmdIns1Prod"_s);
-    press(u"cmdEditProd"_s);
     enter(u"txtF"_s, u"LOT-8"_s);
+    press(u"cmdEditProd"_s);
     press(u"cmdIO"_s);
     auto &materials = the<frmIO>();
     ASSERT_TRUE(materials.visible() && !window.visible());
