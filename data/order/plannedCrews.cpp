@@ -34,10 +34,13 @@ QHash<QString, plannedCrews::Crew> plannedCrews::of(const QStringList &orders, c
         crews[order].coming << record;
         persons[{order, coming->text(row, 1)}] << coming->text(row, 3);
     }
-    for (const auto &[arrival, ids] : persons.asKeyValueRange())
-        crews[arrival.first].leaving +=
-            planned().FindNextOut(VarnekUtiCommon::WithoutStamp(arrival.second),
-                                  VarnekUtiCommon::StampOf(arrival.second), ids.join(u','));
+    for (const auto &[arrival, ids] : persons.asKeyValueRange()) {
+        const QString stamp = VarnekUtiCommon::StampOf(arrival.second);
+        Crew &crew = crews[arrival.first];
+        crew.leaving +=
+            planned().FindNextOut(VarnekUtiCommon::WithoutStamp(arrival.second), stamp, ids.join(u','));
+        crew.arrival = std::max(crew.arrival, stamp);
+    }
     answers.require();
     return crews;
 }
@@ -51,7 +54,8 @@ bool plannedCrews::move(const Crew &crew, const sche &before, const sche &order)
     };
     // Without an estimated end the stay is as long as before. Who started early may be done before the
     // planned start: nobody leaves before coming.
-    const QString earliest = VarnekUtiCommon::StampAfter(order.PlannedDate(), 1);
+    const bool isMoved = order.MachDate != before.MachDate;
+    const QString earliest = VarnekUtiCommon::StampAfter(isMoved ? order.PlannedDate() : crew.arrival, 1);
     const qint64 later = VarnekUtiCommon::SecondsBetween(before.PlannedDate(), order.PlannedDate());
     const auto leaves = [&](const Tspe &leaving) {
         const QString end =
@@ -65,8 +69,8 @@ bool plannedCrews::move(const Crew &crew, const sche &before, const sche &order)
     requireAnswer();
     // Others are planned there, too: each record lists everybody.
     const bool stays = order.Id_Mach() == before.Id_Mach();
-    const QString first = stays ? std::min(before.PlannedDate(), order.PlannedDate()) : before.PlannedDate();
-    const bool isMoved = order.MachDate != before.MachDate;
+    const QString former = std::min(before.PlannedDate(), before.TakenSince());
+    const QString first = stays ? std::min(former, order.PlannedDate()) : former;
     return (!isMoved || std::ranges::all_of(crew.coming, comes)) && std::ranges::all_of(leaving, leaves) &&
            plan.CorrectLists(before.Id_Mach(), first) &&
            (stays || plan.CorrectLists(order.Id_Mach(), order.PlannedDate()));
@@ -78,7 +82,7 @@ bool plannedCrews::stay(const Crew &crew, const sche &order) {
     const Answers answers;
     const Tspe plan = planned();
     // Who started early may be done before the planned start.
-    const QString begin = VarnekUtiCommon::StampAfter(order.PlannedDate(), 1);
+    const QString begin = VarnekUtiCommon::StampAfter(crew.arrival, 1);
     const QString end = std::max(order.EstiDateTime, begin);
     const QList<Tspe> leaving =
         record::load<Tspe>({.table = u"TsPF"_s, .where = u"Id IN (%1)"_s.arg(sqlTextList(crew.leaving))});
@@ -90,7 +94,8 @@ bool plannedCrews::stay(const Crew &crew, const sche &order) {
         return plan.UpdateMachDate(one.Id, order.Id_Mach(),
                                    next == coming.end() ? end : VarnekUtiCommon::StampOf(next->MachDate));
     };
-    return std::ranges::all_of(leaving, leaves) && plan.CorrectLists(order.Id_Mach(), order.PlannedDate());
+    return std::ranges::all_of(leaving, leaves) &&
+           plan.CorrectLists(order.Id_Mach(), std::min(order.PlannedDate(), order.TakenSince()));
 }
 
 // The stay that begins with that record. Who was there before leaves as planned then.

@@ -7,6 +7,7 @@ namespace plannedCrews {
 struct Crew { // ids of the planned records
     QStringList coming;
     QStringList leaving;
+    QString arrival; // when the last of them comes
 };
 // By order, upper case, as long as all of these orders stand where they are stored: who comes at its planned
 // start, or at the real one when they were planned while it was at work. Where one that doesn't move begins

@@ -328,6 +328,17 @@ TEST_F(PendingChangesTest, WhoIsPlannedForAnOrderAtWorkLeavesAtItsNewEnd) {
     ASSERT_TRUE(pending.apply()) << messages.texts.join(u'|').toStdString();
     EXPECT_EQ(database().run(u"SELECT MachDate FROM z9tspf ORDER BY Id"_s).simplified(),
               u"M120240502080000 M120240502120000 M120240502093000 M120240502120000"_s);
+
+    // One that began early may be done before its planned start.
+    database().run(u"DELETE FROM z9tspf WHERE Id<3;"
+                   "UPDATE z9sche SET Started='20240502060000',EstiDateTime='20240502070000' WHERE Id='O1';"
+                   "UPDATE z9tspf SET MachDate=IF(Id=3,'M120240502060000','M120240502070000')"_s);
+    longer = first = read(u"O1"_s);
+    longer.EstiDateTime = u"20240502073000"_s;
+    pending.changeOrder(first, longer);
+    ASSERT_TRUE(pending.apply()) << messages.texts.join(u'|').toStdString();
+    EXPECT_EQ(database().run(u"SELECT MachDate FROM z9tspf ORDER BY Id"_s).simplified(),
+              u"M120240502060000 M120240502073000"_s);
 }
 
 TEST_F(PendingChangesTest, CrewsStayWithTheirOrders) {
