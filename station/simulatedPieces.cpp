@@ -56,7 +56,7 @@ int countedPieces(const Mach &machine, int slot, const QString &product, const Q
     return int(double(from.secsTo(now)) * machine.State.CycleQ / machine.State.CycleT * share[slot]);
 }
 
-// The values of the order, such as its lot, else those of the record before.
+// Of each field the first value, such as the lot.
 modFieldsGen::EnteredValues fieldsFrom(const QStringList &records, const QString &product) {
     modFieldsGen::EnteredValues values;
     for (const QString &record : records) {
@@ -81,6 +81,10 @@ void recordDetails(const Tspr &made, const sche &order) {
                   u" AND Id_Prod=%1 AND Id<>%2"_s.arg(sqlText(made.Id_Prod), sqlText(made.Id)),
          .orderBy = u"MachDate DESC,Id DESC"_s,
          .limit = 1});
+    // An order begins with its own values; people may have entered others since.
+    QStringList sources{order.Id, before.value(0).Id};
+    if (before.value(0).PN == made.PN)
+        sources.swapItemsAt(0, 1);
     modFieldsGen::NewValuesRequest fields;
     fields.owner = made.Id_Prod;
     fields.record = made.Id;
@@ -90,7 +94,7 @@ void recordDetails(const Tspr &made, const sche &order) {
                                                .stamp = made.DateTime(),
                                                .orderId = made.PN,
                                                .except = made.Id});
-    if (!modFieldsGen::InsertFieldValues(fields, fieldsFrom({order.Id, before.value(0).Id}, made.Id_Prod)) ||
+    if (!modFieldsGen::InsertFieldValues(fields, fieldsFrom(sources, made.Id_Prod)) ||
         !materials ||
         !modIO::CreateIORecords({.owner = made.Id, .machDate = made.MachDate, .pieces = made.Qt},
                                 materials->inputs, materials->outputs))
