@@ -72,6 +72,7 @@ protected:
         }
         ASSERT_TRUE(hand::waitUntil([&] { return idsOnTiles().contains(machine); }));
         touch(machine);
+        ASSERT_TRUE(hand::waitUntil([] { return control<ui::ComboBox>("cmbMachId").isVisible(); }));
     }
     static void touch(const QString &id) {
         for (int i = 0; i < PlantWalk::pageSize; ++i) {
@@ -769,7 +770,6 @@ TEST_F(MainWindowTest, ReadsBesideTheWindowWhenSomebodyComesBack) {
     };
     EXPECT_EQ(comeBack(), 0);
     open(u"IM01"_s);
-    ASSERT_TRUE(hand::waitUntil([] { return control<ui::ComboBox>("cmbMachId").isVisible(); }));
     ScreenReader::finish();
     EXPECT_EQ(comeBack(), 0);
 }
