@@ -64,6 +64,7 @@ protected:
 };
 
 TEST_F(ControlTasksTest, ACardIsAnsweredOnceItsValuesAreThere) {
+    clockwork::freezeAt(clockwork::localNow());
     open(1);
     EXPECT_EQ(control<TaskCard>(u"txtDescAndComment"_s, 2).text().left(6), u"(1/2) "_s);
     answer(1);
@@ -327,6 +328,7 @@ TEST_F(ControlTasksTest, WhatHasLapsedTakesValuesOnlyFromWhoApproves) {
 }
 
 TEST_F(ControlTasksTest, AStartIsForTheStateInTheFilter) {
+    clockwork::freezeAt(clockwork::localNow());
     open(0);
     press(u"cmdStart"_s);
     EXPECT_EQ(rows(u"SELECT CONCAT(Status,Id_Perf,Started=Modified) FROM z9ctrl WHERE Id='1'"_s),
