@@ -24,10 +24,12 @@ QDateTime momentOf(const QString &stamp) {
     return stamp.isEmpty() ? QDateTime() : VarnekUtiCommon::StampToDate(stamp);
 }
 
-// Without an estimate the bar ends now, but no bar ends before its start.
+// What works goes on until now at least, and so does what has no estimate. No bar ends before its start.
 QDateTime endOf(const sche &order) {
-    const QDateTime end = momentOf(order.EstiDateTime);
-    return std::max(end.isValid() ? end : Regional::SafeNow(), momentOf(order.TakenSince()));
+    const QDateTime end = momentOf(order.Status > Scst::Paused ? order.Ended : order.EstiDateTime);
+    const QDateTime now = Regional::SafeNow();
+    const bool goesOn = !end.isValid() || (order.Status == Scst::Working && end < now);
+    return std::max(goesOn ? now : end, momentOf(order.TakenSince()));
 }
 
 QString descriptionOf(const QHash<QString, QString> &descriptions, const QString &line) {
@@ -143,7 +145,7 @@ QString Gantt::GanttIssueRefresh(const sche &order) {
             return None;
         if (order.Status == Scst::Ended)
             return momentOf(order.Ended) > due ? IsLate : None;
-        return due < endOf(order) ? WillBeLate : now > due ? IsLate : None;
+        return std::max(now, due) < endOf(order) ? WillBeLate : now > due ? IsLate : None;
     }();
     if (issue == None)
         return {};

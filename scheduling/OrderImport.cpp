@@ -11,6 +11,7 @@
 #include "data/machine/Mtp2.h"
 #include "data/machine/Tius.h"
 #include "data/order/Scsc.h"
+#include "data/order/orderEstimates.h"
 #include "data/people/Pers.h"
 #include "platform/regional.h"
 #include "scheduling/scheduleTimes.h"
@@ -272,37 +273,7 @@ void OrderImport::estimate(Row &row) {
                  VarnekLan::GetMessageText(u"VALTYPE"_s, modMain::valueTypeName(NumberValue)));
     if (!row.isGood())
         return;
-    const auto number = [](double value) { return localform::numberText(value); };
     const QDateTime start = localform::toDate(row[Start].trimmed()).value_or(QDateTime());
-    modGUI_Uti::ScheduleInputs inputs{.date = localform::shortDate(start),
-                                      .time = localform::longTime(start),
-                                      .quantity = u"0"_s,
-                                      .target = number(order.Target),
-                                      .setupTime = number(order.SetupTime),
-                                      .teardownTime = number(order.TeardownTime),
-                                      .cycleTime = number(order.CycleT),
-                                      .cycleQuantity = number(order.CycleQ),
-                                      .machine = row[MachineId],
-                                      .product = row[ProductId],
-                                      .isRecurring = row.isOn(IsRecurring)};
-    if (calculatesDueDate) {
-        if (const auto end = modGUI_Uti::GetScheduleEnd(inputs, true))
-            row[DueDate] = end->date + u' ' + end->time;
-    }
-    order.DueDate = row.stamp(DueDate);
-    // Keys of other rows stand in the same column.
-    const QString method = row[Key].trimmed();
-    order.EstiMethod = method == u"0" || method == u"1"
-                           ? quint8(method.toInt())
-                           : quint8(program().options.SchedulingEstimationMethod);
-    const QDateTime due = StampToDate(order.DueDate);
-    inputs.dueDate = localform::shortDate(due);
-    inputs.dueTime = localform::longTime(due);
-    inputs.estimationMethod = order.EstiMethod;
-    if (const auto end = modGUI_Uti::ComputeScheduleTimes(inputs)) {
-        order.EstiDateTime = DateToStamp(end->end);
-        order.Esti = end->seconds;
-    }
     order.Id = modCommon::MakeUniqueName(program().device.CurrentDeviceId);
     order.MachDate = row[MachineId] + DateToStamp(start);
     order.Id_Prod = row[ProductId];
@@ -314,6 +285,13 @@ void OrderImport::estimate(Row &row) {
     order.Id_Line = row[LineId];
     order.DueDateCalc = calculatesDueDate;
     order.Recurring = row.isOn(IsRecurring);
+    // Keys of other rows stand in the same column.
+    const QString method = row[Key].trimmed();
+    order.EstiMethod = method == u"0" || method == u"1"
+                           ? quint8(method.toInt())
+                           : quint8(program().options.SchedulingEstimationMethod);
+    order.DueDate = calculatesDueDate ? modScheOperations::PlannedEnd(order) : row.stamp(DueDate);
+    modGUI_Uti::ComputeScheduleTimes(order);
     order.Id_Author = program().person.Id;
     order.Created = GetNowStamp();
 }

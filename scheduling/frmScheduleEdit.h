@@ -96,7 +96,7 @@ private:
     double unitSeconds() const;
     double share() const { return m_inPercent ? 0.01 : 1; } // of one, that a shown one is
     modGUI_Uti::ScheduleInputs typedInputs() const;
-    std::optional<modGUI_Uti::ScheduleInputs> exactInputs(bool check) const;
+    std::optional<sche> orderToEstimate(bool check) const;
     void showEstimate(const QString &end, int seconds);
     void RefreshEstimate(bool check);
     void CalcDueDate(bool check);

@@ -161,7 +161,7 @@ void frmScheduleEdit::entryTaken(int operation, const QString &) {
 }
 
 QString frmScheduleEdit::plannedStart() const {
-    const auto moment = localform::toDate(txtDate->text() + u' ' + txtTime->text());
+    const auto moment = localform::toDate((txtDate->text() + u' ' + txtTime->text()).trimmed());
     return moment ? DateToStamp(*moment) : QString();
 }
 
@@ -176,39 +176,24 @@ modGUI_Uti::ScheduleInputs frmScheduleEdit::typedInputs() const {
             .time = txtTime->text(),
             .startedDate = txtStartedDate->text(),
             .startedTime = txtStartedTime->text(),
-            .dueDate = txtDueDateDate->text(),
-            .dueTime = txtDueDateTime->text(),
             .checksQuantity = chkUpdQT->isTicked(),
             .quantity = txtQT->text(),
             .target = txtTarget->text(),
             .setupTime = txtSetupTime->text(),
             .teardownTime = txtTeardownTime->text(),
             .cycleTime = txtCycleT->text(),
-            .cycleQuantity = txtCycleQ->text(),
-            .machine = m_machine,
-            .product = txtProduct->text(),
-            .status = std::max(cmbStatus->listIndex(), 0),
-            .estimationMethod = cmbEstiMethod->listIndex(),
-            .isDurationTyped = m_isDurationTyped && chkDuration->isTicked(),
-            .isRecurring = chkRecurring->isTicked()};
+            .cycleQuantity = txtCycleQ->text()};
 }
 
-// With all digits, in seconds and pieces.
-std::optional<modGUI_Uti::ScheduleInputs> frmScheduleEdit::exactInputs(bool check) const {
+// Until a start is typed, it begins now.
+std::optional<sche> frmScheduleEdit::orderToEstimate(bool check) const {
     modGUI_Uti::ScheduleInputs inputs = typedInputs();
     if (check && modGUI_Uti::ValidateScheduleInputs(inputs))
         return {};
-    const auto exact = [](QString &text, const Measure &measure, double unit) {
-        if (measure.isNumber())
-            text = localform::numberText(measure.in(unit));
-    };
-    exact(inputs.quantity, m_quantity, share());
-    exact(inputs.target, m_target, share());
-    exact(inputs.cycleQuantity, m_cycleQuantity, share());
-    exact(inputs.cycleTime, m_cycleTime, unitSeconds());
-    exact(inputs.setupTime, m_setupTime, unitSeconds());
-    exact(inputs.teardownTime, m_teardownTime, unitSeconds());
-    return inputs;
+    sche order = enteredOrder().order;
+    if (plannedStart().isEmpty())
+        order.MachDate = m_machine + VarnekUtiCommon::GetNowStamp();
+    return order;
 }
 
 void frmScheduleEdit::showEstimate(const QString &end, int seconds) {
@@ -221,25 +206,21 @@ void frmScheduleEdit::showEstimate(const QString &end, int seconds) {
 
 void frmScheduleEdit::RefreshEstimate(bool check) {
     const ui::WaitCursor wait(this);
-    const auto inputs = exactInputs(check);
-    const auto estimate = inputs ? modGUI_Uti::ComputeScheduleTimes(*inputs) : std::nullopt;
-    if (estimate)
-        showEstimate(DateToStamp(estimate->end), estimate->seconds);
+    auto order = orderToEstimate(check);
+    if (!order)
+        return;
+    modGUI_Uti::ComputeScheduleTimes(*order, m_isDurationTyped && chkDuration->isTicked());
+    showEstimate(order->EstiDateTime, order->Esti);
 }
 
 void frmScheduleEdit::CalcDueDate(bool check) {
-    auto inputs = exactInputs(check);
-    if (!inputs)
+    const auto order = orderToEstimate(check);
+    if (!order || order->Status > Scst::Paused)
         return;
-    inputs->estimationMethod = 0; // the due date itself does not count
-    if (inputs->status == Scst::Working)
-        inputs->status = Scst::Scheduled; // nor that it runs late
-    if (const auto end = modGUI_Uti::GetScheduleEnd(*inputs, false)) {
-        const ScopedValue loading(m_isLoading, true);
-        txtDueDateDate->setText(end->date);
-        txtDueDateTime->setText(end->time);
-        m_plannedSeconds = end->seconds;
-    }
+    const QDateTime due = StampToDate(modScheOperations::PlannedEnd(*order));
+    const ScopedValue loading(m_isLoading, true);
+    txtDueDateDate->setText(localform::shortDate(due));
+    txtDueDateTime->setText(localform::longTime(due));
 }
 
 void frmScheduleEdit::estimateAgain(bool check) {

@@ -3,6 +3,8 @@
 #include "core/localstore/VarnecPDB.h"
 #include "core/system/RunTimeError.h"
 #include "core/system/ScopeGuard.h"
+#include "data/order/Scst.h"
+#include "data/order/calendarChange.h"
 #include "data/people/Pers.h"
 #include "scheduling/frmSchedule.h"
 
@@ -88,7 +90,11 @@ void frmSchedule::barMoved(int task) {
         return;
     }
     changeRow(orderAt(task), [&](sche &order) {
-        planAt(order, start, end);
+        // Who draws it longer or shorter knows why, and of what has begun only the end moves.
+        const bool isMoved = start != order.TakenSince() && end != order.TakenUntil() &&
+                             order.TakenSince() == order.PlannedDate() && order.Status != Scst::Working;
+        const bool isLaidOut = isMoved && !g2aGantt1->isUndoing();
+        planAt(order, start, isLaidOut ? modScheOperations::EndWhenMoved(order, start) : end);
         if (g2aGantt1->isUndoing())
             order.DueDate = stamp(GanttChart::BarDueDate);
     });

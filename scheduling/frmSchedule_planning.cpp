@@ -9,6 +9,7 @@
 #include "data/area/LiMa.h"
 #include "data/order/RouteStep.h"
 #include "data/order/Scst.h"
+#include "data/order/calendarChange.h"
 #include "data/order/orderEstimates.h"
 #include "data/people/Pers.h"
 #include "data/people/rights.h"
@@ -56,21 +57,41 @@ qint64 secondsOn(const QString &machine, const sche &order) {
                                                        .useOEE = order.EstiMethod != 0});
 }
 
+// When orders end. What works or should have begun isn't over when it was planned to be: on each machine it
+// comes first, one after the other.
+QHash<QString, QString> expectedEnds(QList<sche> orders) {
+    const QString now = VarnekUtiCommon::GetNowStamp();
+    std::ranges::sort(orders, {}, [](const sche &order) {
+        return std::pair(order.Status != Scst::Working, order.TakenSince());
+    });
+    QHash<QString, QString> ends, machinesFree;
+    for (const sche &order : std::as_const(orders)) {
+        QString &end = ends[order.Id] = order.TakenUntil();
+        if (order.Status == Scst::Draft || order.Status > Scst::Paused || order.TakenSince() >= now)
+            continue;
+        QString &free = machinesFree[order.Id_Mach().toUpper()];
+        free = end = std::max(end, modScheOperations::EstimateRest(order, std::max(now, free)));
+    }
+    return ends;
+}
+
 // When the machines are closed, and what they make else, drafts too.
 QHash<QString, AutoPlanner::MachineTimes> busyTimes(const QStringList &machines, const QList<sche> &others) {
     auto times = AutoPlanner::timesFrom(Tstu::MachGetNotProductiveIntervals(machines));
-    const qint64 now = Regional::SafeNow().toSecsSinceEpoch();
+    const QHash<QString, QString> ends = expectedEnds(others);
     for (const sche &order : others) {
         const qint64 start = secondOf(order.TakenSince());
-        qint64 end = secondOf(order.TakenUntil());
-        if (order.Status == Scst::Working) // it isn't over, whatever was planned
-            end = std::max(end, now);
+        const qint64 end = secondOf(ends[order.Id]);
         if (order.Status <= Scst::Paused && !order.Id_Mach().isEmpty() && start < end)
             times[order.Id_Mach().toUpper()].taken.append({start, end});
     }
     for (AutoPlanner::MachineTimes &machine : times)
         std::ranges::sort(machine.taken, {}, &AutoPlanner::Period::start);
     return times;
+}
+
+QString pendingOn(const QStringList &machines) {
+    return u"Status<4 AND LEFT(MachDate,CHAR_LENGTH(MachDate)-14) IN (%1)"_s.arg(sqlTextList(machines));
 }
 
 // In the area where that one stands.
@@ -130,16 +151,19 @@ void frmSchedule::findPredecessors(QList<AutoPlanner::Task> &tasks) const {
     const QHash<QString, int> steps = stepsOfRoutes(others);
     QHash<QString, const sche *> known;
     QHash<QString, QList<const sche *>> routes; // by the number that their orders share
+    QStringList machines{QString()};
     for (const sche &other : others) {
         known.insert(other.Id, &other);
+        machines << other.Id_Mach();
         if (steps.contains(other.Id))
             routes[other.Order()] << &other;
     }
+    const QHash<QString, QString> ends = expectedEnds(ordersNow(pendingOn(machines)));
     const auto precede = [&](AutoPlanner::Task &task, const sche &other) {
         if (const auto place = places.constFind(other.Id); place != places.constEnd())
             task.predecessors << *place;
         else if (other.Status <= Scst::Paused)
-            task.earliest = std::max(task.earliest, secondOf(other.TakenUntil()));
+            task.earliest = std::max(task.earliest, secondOf(ends[other.Id]));
     };
     for (AutoPlanner::Task &task : tasks) {
         for (const QString &id : std::as_const(linked[task.order])) {
@@ -188,10 +212,14 @@ void frmSchedule::ArrangeByLinks(const QStringList &orders) {
     const auto shareMachine = [&](int task, int other) {
         return machineOf(task).compare(machineOf(other), Qt::CaseInsensitive) == 0;
     };
+    const auto endOf = [this](int task, qint64 start) {
+        const sche &order = m_orders.order(m_orders.rowOf(orderAt(task)));
+        return secondOf(modScheOperations::EndWhenMoved(order, stampOf(start)));
+    };
     const ScopedValue changing(m_isChanging, true);
     bool isPossible = true;
     for (const QString &order : orders)
-        isPossible &= g2aGantt1->arrangeFrom(g2aGantt1->findRow(order), shareMachine) >= 0;
+        isPossible &= g2aGantt1->arrangeFrom(g2aGantt1->findRow(order), shareMachine, endOf) >= 0;
     for (const Follower &one : std::as_const(followers)) {
         const QDateTime start = g2aGantt1->barValue(one.task, ui::GanttChart::BarStart).toDateTime();
         const QDateTime end = g2aGantt1->barValue(one.task, ui::GanttChart::BarEnd).toDateTime();
@@ -261,8 +289,7 @@ void frmSchedule::PlanAutomatically() {
                 machines << way.machine;
         }
         machines.removeDuplicates();
-        QList<sche> others = ordersNow(
-            u"Status<4 AND LEFT(MachDate,CHAR_LENGTH(MachDate)-14) IN (%1)"_s.arg(sqlTextList(machines)));
+        QList<sche> others = ordersNow(pendingOn(machines));
         others.removeIf([&](const sche &order) { return planned.contains(order.Id); });
         AutoPlanner planner(from->toSecsSinceEpoch(), busyTimes(machines, others), tasks);
         QElapsedTimer used;

@@ -353,7 +353,6 @@ Moved moveOrder(const sche &order, const Move &move) {
                                                             .producedFrom = order.Started,
                                                             .quantity = *quantity,
                                                             .orderQuantity = order.Target,
-                                                            .dueDate = order.DueDate,
                                                             .inputs = materials.inputs,
                                                             .outputs = materials.outputs},
                                                            error);

@@ -1,9 +1,10 @@
 // What the dialog and the import of work orders do with typed times and quantities: check them, and estimate
 // when the order will end.
 #pragma once
-#include <QDateTime>
 #include <QString>
 #include <optional>
+
+struct sche;
 
 namespace modGUI_Uti {
 
@@ -13,8 +14,6 @@ struct ScheduleInputs {
     QString time;
     QString startedDate;
     QString startedTime;
-    QString dueDate;
-    QString dueTime;
     bool checksQuantity = false; // somebody corrects what was made
     QString quantity;
     QString target;
@@ -22,16 +21,6 @@ struct ScheduleInputs {
     QString teardownTime;
     QString cycleTime;
     QString cycleQuantity;
-
-    // For the estimate only
-    QString machine;
-    QString product;
-    int status = 0;
-    int estimationMethod = 0; // 0: nominal, as if nothing was made yet; 1: the rest, as the machine's OEE is
-    bool isDurationTyped = false; // whoever types it knows how the machine works
-    int unitSeconds = 1;
-    bool inPercent = false;
-    bool isRecurring = false;
 };
 
 struct InputFault {
@@ -42,21 +31,9 @@ struct InputFault {
 // The first fault. Empty times that are needed become 00:00:00.
 std::optional<InputFault> ValidateScheduleInputs(ScheduleInputs &inputs);
 
-struct ScheduleEstimate {
-    QDateTime end;
-    int seconds = 0;
-};
-// Nothing when there is no estimate: the order has ended, or its due date counts and is not there.
-std::optional<ScheduleEstimate> ComputeScheduleTimes(ScheduleInputs inputs);
-// The same, and nothing either when an input is wrong.
-std::optional<ScheduleEstimate> CheckScheduleTimes(const ScheduleInputs &inputs);
-
-struct ScheduleEnd {
-    QString date; // as it is typed
-    QString time;
-    int seconds = 0;
-};
-std::optional<ScheduleEnd> GetScheduleEnd(const ScheduleInputs &inputs, bool checked);
+// The duration and the end of an order as it was entered. Where the machine belongs to the person, the due
+// date is what counts. Whoever types the duration knows how the machine works.
+void ComputeScheduleTimes(sche &order, bool isDurationTyped = false);
 
 // Do two typed dates mean the same? Two empty ones do.
 bool SameDateTexts(const QString &a, const QString &b);

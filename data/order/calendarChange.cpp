@@ -3,6 +3,7 @@
 #include "core/db/keyRange.h"
 #include "core/db/requireAnswer.h"
 #include "data/order/Scst.h"
+#include "data/order/orderEstimates.h"
 #include "data/order/plannedCrews.h"
 #include "data/realTime.h"
 #include "data/record/Tstu.h"
@@ -38,18 +39,22 @@ QString afterOpenSeconds(const QList<Gap> &gaps, const QString &from, int second
     return end;
 }
 
-} // namespace
-
-QList<Gap> modScheOperations::calendarOf(const QString &machine) {
+QList<Gap> closedSince(const QString &machine, const QString &moment) {
     QList<Gap> gaps;
-    const QString now = VarnekUtiCommon::GetNowStamp();
-    QString closed = now;
-    for (const Tstu::Interval &open : Tstu::MachGetStatusIntervals(QLatin1String(Tstu::Planned), machine, now,
-                                                                   realTime::after(now), Tstu::Productive)) {
+    QString closed = moment;
+    for (const Tstu::Interval &open : Tstu::MachGetStatusIntervals(
+             QLatin1String(Tstu::Planned), machine, moment, realTime::after(moment), Tstu::Productive)) {
         if (closed < open.start)
             gaps << Gap{closed, open.start};
         closed = std::max(closed, open.finish);
     }
+    return gaps;
+}
+
+} // namespace
+
+QList<Gap> modScheOperations::calendarOf(const QString &machine) {
+    const QList<Gap> gaps = closedSince(machine, VarnekUtiCommon::GetNowStamp());
     requireAnswer();
     return gaps;
 }
@@ -65,6 +70,21 @@ bool modScheOperations::followCalendar(sche &order, const QList<Gap> &before, co
     };
     const bool isDueLater = order.DueDateCalc != 0 && follow(order.DueDate);
     return follow(order.EstiDateTime) || isDueLater;
+}
+
+QString modScheOperations::EndWhenMoved(const sche &order, const QString &start) {
+    const QString now = VarnekUtiCommon::GetNowStamp(), since = order.TakenSince();
+    if (!order.Started.isEmpty() || since < now || order.EstiDateTime <= since) {
+        sche moved = order;
+        moved.setPlannedDate(start);
+        EstimateAgain(moved);
+        return moved.EstiDateTime;
+    }
+    const QString machine = order.Id_Mach();
+    const int all = SecondsBetween(since, order.EstiDateTime);
+    const int open = openSeconds(closedSince(machine, since), since, order.EstiDateTime);
+    // Overtime stands in no calendar.
+    return GetProductiveEndTime(now, machine, std::max(now, start), std::clamp(order.Esti, open, all));
 }
 
 bool modScheOperations::changeCalendar(const QString &machine, const std::function<bool()> &change,

@@ -20,6 +20,10 @@ QList<Gap> calendarOf(const QString &machine);
 // now; so it is due later, too, when that is calculated. False: nothing changes.
 bool followCalendar(sche &order, const QList<Gap> &before, const QList<Gap> &now);
 
+// When an order ends that the planner moves as a whole: it takes as long as before, also when somebody has
+// drawn it longer or shorter. What has begun, or should have, takes as long as what is left to make.
+QString EndWhenMoved(const sche &order, const QString &start);
+
 // All orders of the machine follow, and their crews leave when they end. Within a transaction. False:
 // something was refused.
 bool changeCalendar(const QString &machine, const std::function<bool()> &change, QString *error = nullptr);

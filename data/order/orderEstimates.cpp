@@ -49,20 +49,10 @@ double speedOf(const Work &work) {
 
 } // namespace
 
-QString GetProductiveEndTime(const QString &now, const QString &machine, const QString &start, double seconds,
-                             bool plannedOnly) {
-    const int total = wholeSeconds(seconds);
-    int left = total;
-    const auto planned = [&](const QString &from) {
-        return Tstu::MachGetProductiveDateTime(QLatin1String(Tstu::Planned), now, machine, from, left);
-    };
-    if (plannedOnly || start >= now)
-        return planned(start);
-    const int produced = Tstu::ProductiveSeconds(machine, start, now);
-    if (produced >= total)
-        return Tstu::MachGetProductiveDateTime(QLatin1String(Tstu::Recorded), now, machine, start, left);
-    left = total - produced;
-    return planned(now);
+QString GetProductiveEndTime(const QString &now, const QString &machine, const QString &start,
+                             double seconds) {
+    int left = wholeSeconds(seconds);
+    return Tstu::MachGetProductiveDateTime(QLatin1String(Tstu::Planned), now, machine, start, left);
 }
 
 float GetMachineOEEFactor(const QString &machine) {
@@ -101,11 +91,7 @@ QString EstimateEndTime(const QString &now, const Work &work, const QString &sta
     const int duration = EstimateDurationSeconds(work);
     if (seconds)
         *seconds = duration;
-    // The rest of what was begun is still to come.
-    const bool isRest = work.done > 0 && work.done < work.target;
-    // What isn't finished ends now at the earliest.
-    return std::max(now,
-                    GetProductiveEndTime(now, work.machine, isRest ? std::max(now, start) : start, duration));
+    return GetProductiveEndTime(now, work.machine, std::max(now, start), duration);
 }
 
 static Work workOn(const sche &order) {
@@ -126,24 +112,26 @@ QString EstimateRest(const sche &order, const QString &now, int *seconds) {
 }
 
 QString PlannedEnd(const sche &order) {
-    constexpr bool plannedOnly = true;
     Work work = workOn(order);
     work.done = 0;
     work.useOEE = false;
     return GetProductiveEndTime(VarnekUtiCommon::GetNowStamp(), work.machine, order.PlannedDate(),
-                                EstimateDurationSeconds(work), plannedOnly);
+                                EstimateDurationSeconds(work));
 }
 
 void EstimateAgain(sche &order) {
     if (order.Status > Scst::Paused)
         return;
     const QString now = VarnekUtiCommon::GetNowStamp();
-    Work work = workOn(order);
-    if (!work.useOEE)
-        work.done = 0;
-    order.EstiDateTime = EstimateEndTime(now, work, std::max(now, order.PlannedDate()), &order.Esti);
-    if (order.Status == Scst::Working)
-        order.EstiDateTime = EstimateRest(order, now);
+    const Work left = workOn(order);
+    Work all = left;
+    if (!all.useOEE)
+        all.done = 0;
+    order.Esti = EstimateDurationSeconds(all);
+    order.EstiDateTime =
+        EstimateEndTime(now, left, order.Status == Scst::Working ? now : order.PlannedDate());
+    if (order.DueDateCalc != 0)
+        order.DueDate = PlannedEnd(order);
 }
 
 void PutOnMachine(sche &order, const QString &machine, const QString &start) {

@@ -20,21 +20,22 @@ struct Work {
     bool recount = false; // a finished order is made once more
 };
 int EstimateDurationSeconds(const Work &work);
-// The estimated end, and the seconds of production until then.
+// When what is left to make will be done, and the seconds of production until then. It can't begin before
+// now.
 QString EstimateEndTime(const QString &now, const Work &work, const QString &start, int *seconds = nullptr);
-// When the order will end if it goes on now, whatever the machine has made before.
+// When the order will end if it goes on now.
 QString EstimateRest(const sche &order, const QString &now, int *seconds = nullptr);
 // When it is due if that is calculated: when it will end if it begins as planned, however late it runs.
 QString PlannedEnd(const sche &order);
-// The order's duration and end, as it is now. What is at work goes on with what is left, whatever the machine
-// has made for others since it began; the rest begins now at the earliest. What has ended keeps them.
+// The order's duration and end, as it is now, and when it is due if that is calculated. What is at work goes
+// on now, the rest begins as planned. What has ended keeps them.
 void EstimateAgain(sche &order);
 // Another machine makes it as fast as its standard says then.
 void PutOnMachine(sche &order, const QString &machine, const QString &start);
 
-// When the machine will have produced for so long, stops and plan counted in.
-QString GetProductiveEndTime(const QString &now, const QString &machine, const QString &start, double seconds,
-                             bool plannedOnly = false);
+// When the machine will have been open for so long, by its planned states.
+QString GetProductiveEndTime(const QString &now, const QString &machine, const QString &start,
+                             double seconds);
 float GetMachineOEEFactor(const QString &machine); // the latest that is known; 0: none
 
 struct CycleRequest {

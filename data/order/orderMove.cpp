@@ -90,6 +90,7 @@ bool moveWhole(const OrderMove &move, const sche &order, const modMain::Standard
                                     .set(u"CycleQ"_s, moved.CycleQ)
                                     .set(u"Esti"_s, moved.Esti)
                                     .setKey(u"EstiDateTime"_s, moved.EstiDateTime)
+                                    .set(u"DueDate"_s, moved.DueDate)
                                     .setKey(u"Id_Line"_s, move.line);
     const auto crew = plannedCrews::of({order.Id}, {order.Id}).value(order.Id.toUpper());
     if (!sche::UpdateFields(move.order, change) || !plannedCrews::move(crew, order, moved)) {
@@ -101,7 +102,7 @@ bool moveWhole(const OrderMove &move, const sche &order, const modMain::Standard
                 .Status = order.Status,
                 .Id_Author = program().person.Id,
                 .Created = VarnekUtiCommon::GetNowStamp(),
-                .DueDate = move.dueDate};
+                .DueDate = moved.DueDate};
     if (period.Insert() && tsio::RSchedule(move.order, order.Target, move.machine, order.Target))
         return true;
     error = notSaved(u"TheIO"_s);

@@ -16,7 +16,6 @@ struct OrderMove {
     QString producedFrom; // from when on a mandatory step must have produced; empty: the new start
     double quantity = 0;  // to move
     double orderQuantity = 0;
-    QString dueDate;                       // stamp
     QList<IORecordWithFieldValues> inputs; // of the part that is split off
     QList<IORecordWithFieldValues> outputs;
 };

@@ -108,17 +108,19 @@ bool sche::NewRecord(QString &id, const Part &part, QString *error) {
                     .Status = source.Status,
                     .Id_Author = program().person.Id,
                     .Created = VarnekUtiCommon::GetNowStamp(),
-                    .DueDate = source.DueDate};
+                    .DueDate = rest.DueDate};
         Scst first = period; // of the new order, whose history begins now
         first.Id2 = newId;
         first.Id_Mach = part.machine;
+        first.DueDate = DueDate;
         return record::sendNew(*this, &reason) &&
                modIO::CreateIORecords(movements, part.inputs, part.outputs) &&
                UpdateFields(id,
                             ChangeRecord::update(u"Sche"_s)
                                 .set(u"Target"_s, rest.Target)
                                 .set(u"Esti"_s, rest.Esti)
-                                .setKey(u"EstiDateTime"_s, rest.EstiDateTime),
+                                .setKey(u"EstiDateTime"_s, rest.EstiDateTime)
+                                .set(u"DueDate"_s, rest.DueDate),
                             &reason) &&
                plannedCrews::move(crew, source, rest) && // who is planned for it is free sooner
                tsio::RSchedule(id, source.Target, source.Id_Mach(), rest.Target) &&

@@ -143,8 +143,8 @@ QString sche::ExistsByRef(const QString &machine, const QString &reference) {
 }
 
 QString sche::TakenSince() const {
-    const bool hasBegunEarly =
-        Status == Scst::Paused && !EstiDateTime.isEmpty() && EstiDateTime < PlannedDate();
+    const QString &end = Status > Scst::Paused ? Ended : EstiDateTime;
+    const bool hasBegunEarly = Status >= Scst::Paused && !end.isEmpty() && end < PlannedDate();
     return !Started.isEmpty() && (Status == Scst::Working || hasBegunEarly) ? Started : PlannedDate();
 }
 

@@ -186,15 +186,13 @@ struct Tstu {
     // days that the program looks ahead are too few, the missing ones.
     static QString MachGetProductiveDateTime(const QString &dbTable, const QString &now,
                                              const QString &machine, const QString &since, qint32 &secs);
-    // How long the machine was open and at work, as far as it was recorded.
-    static qint32 ProductiveSeconds(const QString &machine, const QString &from, const QString &to);
     // The next start of production; empty when there is none.
     static QString DateTimeToProduction(const QString &machine, const QString &dateTime);
     // All of them in a time, in order.
     static QStringList ProductionStarts(const QString &machine, const QString &from, const QString &to);
-    // In which orders are made, as for MachGetProductiveDateTime; only holidays and time outside the shifts;
-    // all.
-    enum IntervalFilter { Productive = 0, ClosedTimes = 2, AllStates = 255 };
+    // In which orders are made, as for MachGetProductiveDateTime; in which none are; only holidays and time
+    // outside the shifts; all.
+    enum IntervalFilter { Productive = 0, NotProductive = 1, ClosedTimes = 2, AllStates = 255 };
     static QList<Interval> MachGetStatusIntervals(const QString &dbTable, const QString &machine,
                                                   const QString &since, const QString &to, int filter);
     // "machine:|start|finish", further gaps parted by tabs: between planned states from now on.

@@ -24,10 +24,24 @@ QString isProductive(const QString &dbTable) {
     return kindIs(dbTable, timeUsageClass, u"NOT IN (19,10,14,15,16)"_s);
 }
 
+// An hour of cleaning makes no calendar: until production is planned, it is as if it weren't planned.
+QString isProductive(const QString &dbTable, const QString &machine, const QString &moment) {
+    if (dbTable != QLatin1StringView(Tstu::Planned))
+        return isProductive(dbTable);
+    const EdbRows production(
+        {.table = dbTable,
+         .fields = u"Id"_s,
+         .where = machineRange(machine, realTime::before(moment), realTime::after(moment)) +
+                  u" AND (EndTime='' OR EndTime>%1)"_s.arg(sqlText(moment)) +
+                  kindIs(dbTable, "TUType", u"=0"_s),
+         .limit = 1});
+    return production ? isProductive(dbTable) : u" AND FALSE"_s;
+}
+
 QString passes(const QString &dbTable, int filter) {
     switch (filter) {
-    case Tstu::Productive:
-        return isProductive(dbTable);
+    case Tstu::NotProductive:
+        return kindIs(dbTable, timeUsageClass, u"IN (19,10,14,15,16)"_s);
     case Tstu::ClosedTimes:
         return kindIs(dbTable, timeUsageClass, u"IN (15,16)"_s);
     default:
@@ -52,7 +66,7 @@ QList<Tstu> begunIn(const QString &dbTable, const QString &machine, const QStrin
 
 QString Tstu::MachGetProductiveDateTime(const QString &dbTable, const QString &now, const QString &machine,
                                         const QString &since, qint32 &secs) {
-    const QString productive = isProductive(dbTable);
+    const QString productive = isProductive(dbTable, machine, since);
     qint32 sum = 0;
     qint32 sumBefore = 0;
     bool stillProductive = false;
@@ -86,18 +100,6 @@ QString Tstu::MachGetProductiveDateTime(const QString &dbTable, const QString &n
     return StampAfter(reached ? start : knownUntil, secs);
 }
 
-qint32 Tstu::ProductiveSeconds(const QString &machine, const QString &from, const QString &to) {
-    const QString table = QLatin1String(Recorded);
-    const QString productive = isProductive(table);
-    qint32 seconds = 0;
-    for (const Tstu &period : record::loadFrom<Tstu>(lastBefore(table, machine, from, productive)) +
-                                  begunIn(table, machine, from, to, productive)) {
-        const QString end = period.EndTime.isEmpty() ? to : std::min(period.EndTime, to);
-        seconds += std::max(0, SecondsBetween(std::max(period.StartTime(), from), end));
-    }
-    return seconds;
-}
-
 static EdbQuery productionStarts(const QString &machine, const QString &from, const QString &to) {
     return {.table = u"TSTU"_s,
             .fields = u"MachDate"_s,
@@ -120,7 +122,8 @@ QStringList Tstu::ProductionStarts(const QString &machine, const QString &from, 
 
 QList<Tstu::Interval> Tstu::MachGetStatusIntervals(const QString &dbTable, const QString &machine,
                                                    const QString &since, const QString &to, int filter) {
-    const QString condition = passes(dbTable, filter);
+    const QString condition =
+        filter == Productive ? isProductive(dbTable, machine, since) : passes(dbTable, filter);
     const auto endOf = [&](const Tstu &period) {
         if (!period.EndTime.isEmpty())
             return period.EndTime;
@@ -150,7 +153,7 @@ QStringList Tstu::MachGetNotProductiveIntervals(const QStringList &machines) {
         };
         const QList<Interval> planned = states(Productive);
         // Without any plan it can be planned at all times.
-        if (planned.isEmpty() && states(AllStates).isEmpty())
+        if (planned.isEmpty() && states(NotProductive).isEmpty())
             continue;
         QStringList gaps;
         QString free = now;

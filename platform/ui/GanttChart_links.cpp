@@ -52,7 +52,8 @@ void GanttChart::removeSelected() {
     removeLink(linkFrom(m_selectedLink), linkTo(m_selectedLink));
 }
 
-int GanttChart::arrangeFrom(int row, const std::function<bool(int, int)> &takeTurns) {
+int GanttChart::arrangeFrom(int row, const std::function<bool(int, int)> &takeTurns,
+                            const std::function<qint64(int, qint64)> &endOf) {
     if (!barOf(row))
         return 0;
     std::vector<std::vector<const Link *>> leaving(m_rows.size());
@@ -82,20 +83,27 @@ int GanttChart::arrangeFrom(int row, const std::function<bool(int, int)> &takeTu
             path.emplace_back(follower, 0);
         }
     }
+    const auto earliestOf = [this](const Link &link) {
+        const Bar *from = barOf(link.from);
+        return !from ? 0 : link.leaves == StartEdge ? from->start : from->end;
+    };
     int moved = 0;
     for (auto at = order.rbegin(); at != order.rend(); ++at) {
         const Bar &from = *barOf(*at);
         for (const Link *link : leaving[size_t(*at)]) {
             Bar &to = *barOf(link->to);
-            const qint64 earliest = link->leaves == StartEdge ? from.start : from.end;
-            qint64 missing = earliest - (link->enters == StartEdge ? to.start : to.end);
+            qint64 missing = earliestOf(*link) - (link->enters == StartEdge ? to.start : to.end);
             if (missing <= 0 || to.type != TaskBar)
                 continue;
             const bool areTogether = to.start + missing < from.end && from.start < to.end + missing;
             if (areTogether && takeTurns(*at, link->to))
                 missing = from.end - to.start;
             to.start += missing;
-            to.end += missing;
+            to.end = endOf(link->to, to.start);
+            for (const Link &other : m_links) {
+                if (other.to == link->to && other.enters == EndEdge)
+                    to.end = std::max(to.end, earliestOf(other));
+            }
             ++moved;
         }
     }

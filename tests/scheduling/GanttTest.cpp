@@ -124,6 +124,8 @@ TEST_F(GanttTest, DrawsOrdersBelowTheirAreas) {
     EXPECT_EQ(chart.cell(chart.findRow(u"2"_s), Gantt::ColFinish), at(14, 0))
         << "no bar ends before its start";
     EXPECT_EQ(chart.cell(chart.findRow(u"2"_s), Gantt::ColPred), u"Order 1"_s);
+    EXPECT_EQ(chart.cell(chart.findRow(u"4"_s), Gantt::ColFinish), at(13, 10)) << "it still works";
+    EXPECT_EQ(chart.cell(chart.findRow(u"5"_s), Gantt::ColFinish), at(13, 8)) << "it has ended";
     EXPECT_EQ(chart.cell(chart.findRow(u"A"_s), Gantt::ColFinish), at(14, 0));
     EXPECT_FALSE(chart.isExpanded(chart.findRow(u"A"_s)));
     EXPECT_TRUE(chart.barValue(chart.findRow(u"3"_s), GanttChart::BarIsPaused).toBool());

@@ -1,5 +1,6 @@
 // A planner in front of the plan of two machines, with an order in each of three states.
 #pragma once
+#include "platform/clock.h"
 #include "scheduling/frmSchedule.h"
 #include "tests/scheduling/PlannerTest.h"
 #include "tests/support/ui/Hand.h"
@@ -11,17 +12,20 @@ using namespace Qt::StringLiterals;
 class PlanTest : public PlannerTest {
 protected:
     PlanTest() {
+        clockwork::freezeAt({{2024, 5, 1}, {0, 0}, Qt::UTC}); // all of it is still to come
         plan(u"O1"_s, u"M120240502080000"_s, u"A-10"_s, Scst::Draft, u"1"_s);
         plan(u"O2"_s, u"M120240503080000"_s, u"B-10"_s, Scst::Scheduled, u"2"_s);
         plan(u"O3"_s, u"M1020240502080000"_s, u"C-10"_s, Scst::Prefinished, u"3"_s);
         form.load();
     }
+    ~PlanTest() override { clockwork::unfreeze(); }
     static void plan(const QString &id, const QString &machDate, const QString &orderId, int status,
                      const QString &priority) {
         sche order = add(id, machDate, orderId, status);
-        database().run(u"UPDATE z9sche SET Id_Line='L1',WBS='%1',CycleT=10,CycleQ=1,Id_Author='ANA',"
-                       "DueDate='20300101000000',EstiDateTime='%2' WHERE Id='%3'"_s.arg(
-                           priority, order.PlannedDate().left(8) + u"120000"_s, id));
+        database().run(
+            u"UPDATE z9sche SET Id_Line='L1',WBS='%1',CycleT=10,CycleQ=1,Esti=14400,Id_Author='ANA',"
+            "DueDate='20300101000000',EstiDateTime='%2' WHERE Id='%3'"_s.arg(
+                priority, order.PlannedDate().left(8) + u"120000"_s, id));
     }
     void search() { press(u"cmdSearch"_s); }
     void press(const QString &name, int index = -1) {

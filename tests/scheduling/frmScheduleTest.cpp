@@ -504,8 +504,7 @@ TEST_F(PlanTest, PlansBehindTheEndsOfOtherOrders) {
     database().run(u"INSERT INTO z9mtp2 (Id,CycleT,CycleQ) VALUES ('M1-0-P1-20240101000000',10,1);"
                    "INSERT INTO z9tius (Id,TUType,TUClass) VALUES ('PRO',0,1);"
                    "INSERT INTO z9tstf (Id,MachDate,Id_TU,EndTime,Secs) VALUES "
-                   "('1','M120240503060000','PRO','20240503220000',57600);"
-                   "UPDATE z9sche SET Esti=14400 WHERE Id='O2'"_s);
+                   "('1','M120240503060000','PRO','20240503220000',57600)"_s);
     EXPECT_TRUE(modScheOperations::changeCalendar(u"M1"_s, [] {
         database().run(u"UPDATE z9tstf SET EndTime='20240503100000',Secs=14400;"
                        "INSERT INTO z9tstf (Id,MachDate,Id_TU,EndTime,Secs) VALUES "

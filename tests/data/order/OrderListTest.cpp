@@ -209,26 +209,21 @@ TEST_F(OrderListTest, EstimatesTheDuration) {
 
 TEST_F(OrderListTest, CountsOnlyProductiveTime) {
     using modScheOperations::GetProductiveEndTime;
-    database().run(u"INSERT INTO z9tius (Id,TUType,TUClass) VALUES ('RUN',0,0),('OUT',4,0);"
-                   "INSERT INTO z9tstu (Id,MachDate,Id_TU) VALUES ('1','M120240105080000','RUN');"
+    database().run(u"INSERT INTO z9tius (Id,TUType,TUClass) VALUES ('RUN',0,0),('CLN',1,6),('OUT',4,0);"
                    "INSERT INTO z9tstf (Id,MachDate,Id_TU,EndTime,Secs) VALUES "
                    "('1','M120240105080000','RUN','20240105100000',7200),"
                    "('2','M120240105100000','OUT','20240105120000',7200),"
-                   "('3','M120240105120000','RUN','20240105180000',21600)"_s);
-    const QString now = u"20240105090000"_s;
-    // It has run for an hour: one more until ten, and the last from noon on.
-    EXPECT_EQ(GetProductiveEndTime(now, u"M1"_s, u"20240105080000"_s, 3 * 3600), u"20240105130000"_s);
-    EXPECT_EQ(GetProductiveEndTime(now, u"M1"_s, u"20240105080000"_s, 1800), u"20240105083000"_s);
-    EXPECT_EQ(GetProductiveEndTime(now, u"M1"_s, u"20240105093000"_s, 3600), u"20240105123000"_s);
-    // The plan ends before the order does.
-    EXPECT_EQ(GetProductiveEndTime(now, u"M1"_s, u"20240105080000"_s, 12 * 3600), u"20240105220000"_s);
-    // Closed since half past eight, with half of the order to make.
-    database().run(u"INSERT INTO z9tstu (Id,MachDate,Id_TU,EndTime,Secs) VALUES "
-                   "('2','M1020240105080000','RUN','20240105083000',1800)"_s);
-    EXPECT_GE(GetProductiveEndTime(now, u"M10"_s, u"20240105080000"_s, 3600), now);
-    // Closed since before the order was started: nothing of it is made.
-    database().run(u"INSERT INTO z9tstu (Id,MachDate,Id_TU) VALUES ('3','M320240105070000','OUT')"_s);
-    EXPECT_EQ(GetProductiveEndTime(now, u"M3"_s, u"20240105080000"_s, 7200), u"20240105110000"_s);
+                   "('3','M120240105120000','RUN','20240105180000',21600),"
+                   "('4','M1020240104080000','RUN','20240104180000',36000),"
+                   "('5','M1020240107080000','CLN','20240107090000',3600)"_s);
+    const auto end = [](const QString &machine, const QString &start, int hours) {
+        return GetProductiveEndTime(start, machine, start, hours * 3600);
+    };
+    EXPECT_EQ(end(u"M1"_s, u"20240105080000"_s, 3), u"20240105130000"_s);
+    EXPECT_EQ(end(u"M1"_s, u"20240105093000"_s, 1), u"20240105123000"_s);
+    EXPECT_EQ(end(u"M1"_s, u"20240105080000"_s, 12), u"20240105220000"_s) << "the plan ends before";
+    EXPECT_EQ(end(u"M10"_s, u"20240105080000"_s, 3), u"20240105110000"_s)
+        << "an hour of cleaning is no plan for production";
 }
 
 } // namespace

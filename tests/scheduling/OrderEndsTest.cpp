@@ -1,0 +1,247 @@
+// When an order ends, reckoned here from what was typed, beside every way that leads to an end.
+#include "core/system/ScopeGuard.h"
+#include "data/order/calendarChange.h"
+#include "data/order/orderEstimates.h"
+#include "data/order/orderMove.h"
+#include "data/order/orderStatus.h"
+#include "platform/regional.h"
+#include "scheduling/frmScheduleEdit.h"
+#include "tests/scheduling/PlanTest.h"
+
+#include <QLineEdit>
+#include <QTemporaryDir>
+#include <QTest>
+
+using VarnekUtiCommon::DateToStamp;
+using VarnekUtiCommon::StampToDate;
+
+namespace {
+
+constexpr int setup = 600;
+const QDateTime now({2024, 5, 2}, {10, 0}, Qt::UTC); // a Thursday
+
+QDateTime at(int day, int hour, int minute = 0) {
+    return {{2024, 5, day}, {hour, minute}, Qt::UTC};
+}
+
+// M1 works from 6 to 22, but not on Wednesdays nor at weekends. M10 has no plan.
+bool isFree(const QDate &day) {
+    return day.dayOfWeek() > 5 || day.dayOfWeek() == 3;
+}
+QString endOf(const QString &machine, QDateTime from, qint64 seconds) {
+    while (machine == u"M1") {
+        const QDateTime opens(from.date(), {6, 0}, Qt::UTC), closes(from.date(), {22, 0}, Qt::UTC);
+        from = std::max(from, opens);
+        const qint64 left = isFree(from.date()) ? 0 : std::max<qint64>(0, from.secsTo(closes));
+        if (left >= seconds)
+            break;
+        seconds -= left;
+        from = opens.addDays(1);
+    }
+    return DateToStamp(from.addSecs(seconds));
+}
+qint64 workFor(const QString &machine, double pieces) {
+    return setup + qint64(std::nearbyint(pieces * (machine == u"M1" ? 10 : 5)));
+}
+
+struct Typed {
+    QString machine;
+    QDateTime start;
+    double target;
+};
+
+class OrderEndsTest : public PlanTest {
+public:
+    OrderEndsTest() {
+        clockwork::freezeAt(now);
+        program().options.GenAutoMTP = 1;
+        program().options.RealTimeDays = 30;
+        QStringList states{u"('CLN','M1020240503100000','CLN','20240503110000',3600)"_s};
+        for (int day = 0; day < 60; ++day) {
+            const QDateTime opens = at(1, 6).addDays(day - 7);
+            if (!isFree(opens.date()))
+                states << u"('%1','M1%1','PRO','%2',57600)"_s.arg(DateToStamp(opens),
+                                                                  DateToStamp(opens.addSecs(57600)));
+        }
+        database().run(
+            u"DELETE FROM z9sche;INSERT INTO z9tius (Id,TUType,TUClass) VALUES ('PRO',0,1),('CLN',1,6);"
+            "INSERT INTO z9mtp2 (Id,CycleT,CycleQ) VALUES ('M1-0-P1-20240101000000',10,1),"
+            "('M10-0-P1-20240101000000',5,1);"
+            "INSERT INTO z9tstf (Id,MachDate,Id_TU,EndTime,Secs) VALUES "_s +
+            states.join(u','));
+        dialog.load();
+        form.ShowIt({.line = u"L1"_s, .asChart = true});
+        hand::control<ui::ComboBox>(form, u"cmbStatus"_s).setListIndex(0);
+        search();
+    }
+
+    void type(const QString &name, const QString &text) {
+        auto &box = hand::control<ui::TextBox>(dialog, name);
+        box.setText(text);
+        emit box.lostFocus();
+    }
+    void enter(frmScheduleEdit::Mode mode, const sche &order, const Typed &typed) {
+        dialog.ShowIt(
+            {.mode = mode, .order = order, .line = u"L1"_s, .machine = typed.machine, .planner = &form});
+        hand::control<ui::ComboBox>(dialog, u"cmbTimeUnit"_s).setListIndex(0);
+        hand::control<ui::ComboBox>(dialog, u"cmbStatus"_s).setListIndex(status);
+        hand::control<ui::CheckBox>(dialog, u"chkDueDateCalc"_s).setValue(ui::CheckTicked);
+        type(u"txtOrderId"_s, u"ORD%1"_s.arg(mode == frmScheduleEdit::Change ? number : ++number));
+        type(u"txtProduct"_s, u"P1"_s);
+        type(u"txtDate"_s, typed.start.toString(u"dd/MM/yyyy"_s));
+        type(u"txtTime"_s, typed.start.toString(u"HH:mm:ss"_s));
+        type(u"txtTarget"_s, localform::numberText(typed.target));
+        type(u"txtSetupTime"_s, QString::number(setup));
+        emit hand::control<TarskButton>(dialog, u"cmdAccept"_s).clicked();
+        EXPECT_FALSE(dialog.visible()) << messages.texts.join(u'|').toStdString();
+    }
+    // The latest order, once it is stored.
+    sche latest() {
+        press(u"cmdApply"_s);
+        const auto orders =
+            record::load<sche>({.table = u"Sche"_s, .where = u"OrderId LIKE 'ORD%1%'"_s.arg(number)});
+        EXPECT_EQ(orders.size(), 1) << messages.texts.join(u'|').toStdString();
+        return orders.value(0);
+    }
+    sche typed(const Typed &typed) {
+        enter(frmScheduleEdit::New, {}, typed);
+        return latest();
+    }
+    void choose(const sche &order) {
+        chart().unselectAll();
+        chart().setSelected(chart().findRow(order.Id), true);
+    }
+
+    // --- Ways to an end
+
+    sche copied(const Typed &order) {
+        enter(frmScheduleEdit::Copy, typed({order.machine, later, 7}), order);
+        return latest();
+    }
+    sche changed(const Typed &order) {
+        enter(frmScheduleEdit::Change, typed({order.machine, later, 7}), order);
+        return latest();
+    }
+    sche imported(const Typed &order) {
+        QStringList fields(34);
+        fields[0] = u"L1"_s;
+        fields[2] = order.machine;
+        fields[4] = u"ORD%1-10"_s.arg(++number);
+        fields[6] = localform::numberText(order.target);
+        fields[7] = localform::dateText(order.start);
+        fields[9] = u"00:10:00"_s;
+        fields[10] = fields[11] = u"0"_s;
+        fields[15] = u"P1"_s;
+        fields[28] = u"1"_s;
+        QFile file(folder.filePath(u"orders.csv"_s));
+        EXPECT_TRUE(file.open(QIODevice::WriteOnly));
+        file.write((QStringList(34).join(u';') + u"\r\n"_s + fields.join(u';')).toUtf8());
+        file.close();
+        form.ImportCsvFile(file.fileName());
+        return latest();
+    }
+    sche movedOnTheChart(const Typed &order) {
+        const int task = chart().findRow(typed({order.machine, later, order.target}).Id);
+        EXPECT_TRUE(chart().editCell(task, chart().columnByKey(u"ColGanttStart"_s)));
+        QLineEdit *editor = chart().findChildren<QLineEdit *>().last();
+        QTest::keyClicks(editor, order.start.toString(u"dd/MM/yyyy HH:mm"_s));
+        QTest::keyClick(editor, Qt::Key_Return);
+        return latest();
+    }
+    sche linked(const Typed &order) {
+        const sche former = typed({order.machine, order.start, 100});
+        const sche next = typed({order.machine, order.start.addSecs(-3600), order.target});
+        database().run(
+            u"INSERT INTO z9scsc (Id_Sche,Id_Pred,Type) VALUES ('%1','%2',1)"_s.arg(next.Id, former.Id));
+        search();
+        choose(former);
+        press(u"cmdReschedule"_s);
+        const sche moved = latest();
+        EXPECT_EQ(moved.PlannedDate(), former.EstiDateTime);
+        return moved;
+    }
+    sche planned(const Typed &order) {
+        const ScopedValue draft(status, int(Scst::Draft));
+        const sche drafted = typed({order.machine, later, order.target});
+        choose(drafted);
+        messages.answers = {VarnekLan::No}; // it stays on its machine
+        willType({localform::dateText(std::max(now, order.start)), u"20"_s, u"0"_s});
+        press(u"cmdReschedule"_s);
+        return latest();
+    }
+    sche released(const Typed &order) {
+        const sche ended = typed(order);
+        database().run(u"UPDATE z9sche SET Status=5,Esti=0,EstiDateTime='' WHERE Id='%1'"_s.arg(ended.Id));
+        search();
+        choose(ended);
+        willType({Scst::StatusText(Scst::Scheduled)});
+        press(u"cmdRelease"_s);
+        return latest();
+    }
+    sche movedByAnOperator(const Typed &order) {
+        const QString other = order.machine == u"M1" ? u"M10"_s : u"M1"_s;
+        return take(typed({other, order.start, order.target}), order.machine, order.target);
+    }
+    sche split(const Typed &order) {
+        const QString other = order.machine == u"M1" ? u"M10"_s : u"M1"_s;
+        return take(typed({order.machine, order.start, 3 * order.target}), other, 2 * order.target);
+    }
+    sche take(const sche &order, const QString &machine, double quantity) {
+        QString error;
+        EXPECT_EQ(modScheOperations::SaveWorkingOrder({.order = order.Id,
+                                                       .orderId = order.OrderId,
+                                                       .status = order.Status,
+                                                       .product = order.Id_Prod,
+                                                       .currentMachine = order.Id_Mach(),
+                                                       .machine = machine,
+                                                       .line = u"L1"_s,
+                                                       .date = order.PlannedDate(),
+                                                       .quantity = quantity,
+                                                       .orderQuantity = order.Target},
+                                                      error),
+                  modScheOperations::Moved)
+            << error.toStdString();
+        search();
+        return read(order.Id);
+    }
+
+    const QDateTime later = at(13, 21, 30);
+    const QTemporaryDir folder;
+    int status = Scst::Scheduled;
+    int number = 100;
+    frmScheduleEdit dialog;
+};
+
+TEST_F(OrderEndsTest, EachWayLeadsToTheSameEnd) {
+    using Way = sche (OrderEndsTest::*)(const Typed &);
+    const std::pair<const char *, Way> ways[] = {
+        {"typed", &OrderEndsTest::typed},
+        {"copied", &OrderEndsTest::copied},
+        {"changed", &OrderEndsTest::changed},
+        {"imported", &OrderEndsTest::imported},
+        {"moved on the chart", &OrderEndsTest::movedOnTheChart},
+        {"linked", &OrderEndsTest::linked},
+        {"planned", &OrderEndsTest::planned},
+        {"released", &OrderEndsTest::released},
+        {"moved by an operator", &OrderEndsTest::movedByAnOperator},
+        {"split", &OrderEndsTest::split},
+    };
+    const Typed cases[] = {
+        {u"M1"_s, at(2, 6), 4320}, // it should have begun four hours ago
+        {u"M1"_s, at(3, 21, 59), 20000}, {u"M1"_s, at(7, 21, 55), 0.0004}, {u"M1"_s, at(8, 12), 1},
+        {u"M10"_s, at(2, 6), 4320},      {u"M10"_s, at(3, 8), 4320},
+    };
+    for (const auto &[name, way] : ways) {
+        for (const Typed &typed : cases) {
+            const sche order = (this->*way)(typed);
+            const qint64 work = workFor(typed.machine, typed.target);
+            const QDateTime start = StampToDate(order.PlannedDate());
+            const std::string what = std::string(name) + ' ' + order.MachDate.toStdString();
+            EXPECT_EQ(order.EstiDateTime, endOf(typed.machine, std::max(now, start), work)) << what;
+            EXPECT_EQ(order.DueDate, endOf(typed.machine, start, work)) << what;
+            EXPECT_EQ(order.Esti, work) << what;
+        }
+    }
+}
+
+} // namespace
