@@ -26,10 +26,10 @@ int NumberedTextCode(const QString &text, const NumberedTexts &texts);
 QStringList FillMachineSelector(ui::ComboBox *combo);
 // The indicators that the person may see; the first one is selected.
 void LoadGridTypes(ui::ComboBox *list, bool withMtbf);
-// By the classes of modCommon::IntervalClass; the first entry stands for all of them, or for none.
 // What a machine uses up now, and the persons who work there, as "id-description"; if wanted behind an entry
 // for all of it. The choice stays while the list is as long as before.
 void FillConsumptionTypesCombo(bool withAll, ui::ComboBox *combo, const QString &machine);
+// By the classes of modCommon::IntervalClass; the first entry stands for all of them, or for none.
 void FillAutoCtrlPeriodList(ui::ComboBox *list, bool withAll);
 void FillTaskTypeList(ui::ComboBox *list, bool withFifth);
 void FillURLCombo(ui::ComboBox *list); // when the links of a task are shown

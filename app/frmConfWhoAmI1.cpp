@@ -308,9 +308,8 @@ void frmConfWhoAmI1::ShowNotifications(bool on) {
 }
 
 void frmConfWhoAmI1::flash() {
-    constexpr int quietRole = 21;
     m_isLit = !m_isLit;
-    const int quiet = modCommon::PresentColor(quietRole);
+    const int quiet = modCommon::PresentColor(modCommon::BUTTON);
     for (TarskButton *label : lblNoti) {
         const int colour = m_notifications.colours()[size_t(label->index())];
         const int wanted = m_isLit && colour != 0 ? colour : quiet;

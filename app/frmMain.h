@@ -124,7 +124,6 @@ protected:
 
 private:
     static constexpr int signKinds = modGUI_Uti::notificationKinds;
-    static constexpr int buttonRole = 21; // the colour of a button that tells nothing
     enum Choices { AsTiles, AsTree };
     // What is shown of a machine; behind these the dashboards of the web server.
     enum View {

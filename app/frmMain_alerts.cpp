@@ -207,13 +207,13 @@ void frmMain::setWaiting(const SignalRoles &waiting) {
     if (former == modGUI_Uti::shownNotifications(waiting))
         return;
     for (int kind = 0; kind < signKinds; ++kind)
-        screenButton(Screen(kind))->setBackColor(modCommon::PresentColor(buttonRole));
+        screenButton(Screen(kind))->setBackColor(modCommon::PresentColor(modCommon::BUTTON));
 }
 
 // Twice a second, until nothing is left to show.
 void frmMain::flash() {
     const auto waiting = modGUI_Uti::shownNotifications(m_waiting);
-    const int quiet = modCommon::PresentColor(buttonRole);
+    const int quiet = modCommon::PresentColor(modCommon::BUTTON);
     bool isAnythingWaiting = false;
     for (int kind = 0; kind < signKinds; ++kind) {
         TarskButton *button = screenButton(Screen(kind));

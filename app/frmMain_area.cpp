@@ -97,7 +97,7 @@ void frmMain::FillSelectionItems(const modGUI_Uti::AreaTree &plant) {
                          .name = machine.Desc,
                          .caption = machine.VisLabel,
                          .image = machine.Img,
-                         .color = hasFigures ? machine.VisColor : modCommon::PresentColor(buttonRole),
+                         .color = hasFigures ? machine.VisColor : modCommon::PresentColor(modCommon::BUTTON),
                          .isUnexplained = machine.State.Id_TU == unjustified,
                          .state = hasFigures ? SignalRoles(machine.State) : SignalRoles()});
     }

@@ -125,7 +125,7 @@ void frmMain::SetSelectedProcess(const QString &machine) {
         m_status = {};
         m_product.clear();
         m_isIn = false;
-        cmdInOut->setBackColor(modCommon::PresentColor(buttonRole));
+        cmdInOut->setBackColor(modCommon::PresentColor(modCommon::BUTTON));
         setWaiting({});
         if (!m_showsSpcAlert) // which names its machine
             HideAlertLabel();
@@ -252,7 +252,7 @@ void frmMain::showPresence() {
     lblOperators->setToolTipText(m_status.operators);
     lblTeam->setCaption(m_status.team);
     m_isIn = m_status.isPresent(program().person.Id);
-    cmdInOut->setBackColor(modCommon::PresentColor(m_isIn ? int(modCommon::GREEN) : buttonRole));
+    cmdInOut->setBackColor(modCommon::PresentColor(m_isIn ? modCommon::GREEN : modCommon::BUTTON));
 }
 
 void frmMain::showSwitch() {
@@ -263,7 +263,7 @@ void frmMain::showSwitch() {
         return;
     m_isOn = m_status.timeUsageType == 0 && !m_status.machine.State.Id_TU.isEmpty();
     const int role = m_status.machine.State.Id_TU.isEmpty()
-                         ? buttonRole
+                         ? modCommon::BUTTON
                          : modCommon::TimeUseTypeColorRole(m_status.timeUsageType);
     cmdOnOff->setBackColor(modCommon::PresentColor(role));
     modTooltips::FindFormTooltip(this, u"tINIcmdOnOff"_s, u"MainWindow.html"_s);

@@ -239,7 +239,8 @@ void frmMain::openTimeSheet(std::optional<int> newState) {
 void frmMain::showSwitched(bool on) {
     ui::tellContentReplaced(); // a second press would switch it back
     m_isOn = on;
-    cmdOnOff->setBackColor(modCommon::PresentColor(on ? modCommon::TimeUseTypeColorRole(0) : buttonRole));
+    cmdOnOff->setBackColor(
+        modCommon::PresentColor(on ? modCommon::TimeUseTypeColorRole(0) : modCommon::BUTTON));
 }
 
 // False, and the person knows why: the machine must not start now. `joins`: the person comes to it first.

@@ -250,7 +250,7 @@ void frmSelect::drawTile(int slot, const Choice *choice) {
     tile->setDetail(isGroup ? choice->detail : choice->id);
     TarskButton *mark = cmdDel(slot);
     mark->setVisible(mayConfigure() && choice->mayBeRemoved);
-    mark->setBackColor(modCommon::PresentColor(21));
+    mark->setBackColor(modCommon::PresentColor(modCommon::BUTTON));
     mark->setStrokeColor(mark->backColor());
     mark->setForeColor(modCommon::PresentColor(modCommon::GREY_MID)); // twenty marks, quieter than the names
 }

@@ -37,7 +37,7 @@ public:
     struct Choice {
         QString id;
         QString description;
-        int colorRole = 21;       // WHITE: a group
+        int colorRole = modCommon::BUTTON; // WHITE: a group
         QString detail = {};      // of a group: the names behind it
         bool mayBeRemoved = true; // from the machine, by who may
     };

@@ -169,7 +169,7 @@ void frmSync::clearForRequest() {
     txtDateEnd->setText(localform::shortDate(today));
     chkPrevDel->setValue(ui::CheckClear);
     lblStatus->setCaption({});
-    lblSyncProgressFrame->setBackColor(modCommon::PresentColor(28));
+    lblSyncProgressFrame->setBackColor(modCommon::PresentColor(modCommon::PAPER));
     lblSyncProgress->setBackColor(modCommon::PresentColor(modCommon::GREEN));
     lblSyncProgressFrame->hide();
     lblSyncProgress->hide();

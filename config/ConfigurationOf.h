@@ -465,10 +465,9 @@ private:
     }
 
     void colorTitles() {
-        constexpr int titleRole = 28;
         for (int i = 0; m_kind.isTitle && i < m_records.size(); ++i) {
             for (int column = 0; m_kind.isTitle(m_records[i]) && column < m_flex->cols(); ++column)
-                m_flex->setCellColors(i + firstRow(), column, modCommon::PresentColor(titleRole), -1);
+                m_flex->setCellColors(i + firstRow(), column, modCommon::PresentColor(modCommon::PAPER), -1);
         }
     }
 

@@ -85,8 +85,7 @@ void frmAssignPers::showControls() {
                                            {lblByPerson, byPerson},
                                            {lblProcMng, !byAreas},
                                            {lblAreaMng, byAreas}}) {
-        constexpr int face = 21;
-        button->setBackColor(modCommon::PresentColor(face));
+        button->setBackColor(modCommon::PresentColor(modCommon::BUTTON));
         modGUI_Uti::SetContrastForeColor(button);
         button->setChosen(isChosen);
     }

@@ -95,8 +95,7 @@ void frmConfGraphLines::showElements() {
 void frmConfGraphLines::chooseTool(Tool tool) {
     m_tool = tool;
     for (TarskButton *button : lblButton) {
-        constexpr int face = 21; // as labels they would have none
-        button->setBackColor(modCommon::PresentColor(face));
+        button->setBackColor(modCommon::PresentColor(modCommon::BUTTON));
         modGUI_Uti::SetContrastForeColor(button);
         button->setChosen(button->index() == tool);
     }

@@ -19,8 +19,6 @@ class frmConfLines : public ConfigurationOf<ConfiguredLine> {
 public:
     frmConfLines();
 
-    // What the figures of the area in the entries are measured by.
-
 protected:
     using Area = ConfiguredLine;
     QList<Area> readAll() override;

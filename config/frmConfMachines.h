@@ -17,8 +17,6 @@ class frmConfMachines : public ConfigurationOf<ConfiguredMachine> {
 public:
     frmConfMachines();
 
-    // What the figures of the machine in the entries are measured by.
-
 protected:
     using Machine = ConfiguredMachine;
     QList<Machine> readAll() override;

@@ -16,7 +16,6 @@ class frmConfProducts : public ConfigurationOf<ConfiguredProduct>, public TakesE
 public:
     frmConfProducts();
 
-    // What the figures of the product in the entries are measured by.
     // Goes to the page that was typed.
     void UpdateQueryPageUponTextField();
     void entryTaken(int operation, const QString &text) override;

@@ -95,8 +95,7 @@ void frmConfWizard::setVisible(bool visible) {
 
 // What is done stands back; the keyboard begins with the first step that is still needed.
 void frmConfWizard::RefreshItems() {
-    constexpr int face = 21;
-    const QColor back = ui::toQColor(modCommon::PresentColor(face));
+    const QColor back = ui::toQColor(modCommon::PresentColor(modCommon::BUTTON));
     TarskButton *next = nullptr;
     for (TarskButton *button : lblCheckConf) {
         const Step &step = steps[button->index()];
@@ -108,7 +107,7 @@ void frmConfWizard::RefreshItems() {
         button->setCaption(VarnekLan::TranslateText(QLatin1StringView(frmConf::screen(step.screen).name)) +
                            u": "_s + VarnekLan::TranslateText(state));
         chkCheckConf(button->index())->setValue(isDone ? ui::CheckTicked : ui::CheckClear);
-        button->setBackColor(modCommon::PresentColor(face));
+        button->setBackColor(modCommon::PresentColor(modCommon::BUTTON));
         modGUI_Uti::SetContrastForeColor(button);
         if (isDone)
             button->setForeColor(ui::fromQColor(ui::mix(ui::toQColor(button->foreColor()), back, 0.5)));

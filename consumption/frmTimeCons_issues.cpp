@@ -19,8 +19,6 @@ using modCommon::PresentColor;
 
 namespace {
 
-constexpr int buttonRole = 21;
-
 // What stands in records without being in the list of codes.
 bool isReserved(const QString &code) {
     return code == u"0" || code == unjustified;
@@ -58,7 +56,7 @@ QString frmTimeCons::acceptedCode() const {
 void frmTimeCons::showCode() {
     const ConsIssueCodeRow code = ModConsData::GetConsIssueCode(acceptedCode());
     const bool isKnown = !code.Id.isEmpty();
-    const int color = PresentColor(isKnown ? ModConsData::ConsIssueColorRole(code.iType) : buttonRole);
+    const int color = PresentColor(isKnown ? ModConsData::ConsIssueColorRole(code.iType) : modCommon::BUTTON);
     txtCIssuesId->setBackColor(color);
     modGUI_Uti::SetContrastForeColor(txtCIssuesId);
     cmdCIssues->setCaption(isKnown ? code.Desc : VarnekLan::TranslateText(u"CLICTOSELECT"_s));

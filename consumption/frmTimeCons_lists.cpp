@@ -16,8 +16,6 @@ using modCons::JudgedConsumption;
 
 namespace {
 
-constexpr int buttonRole = 21;
-
 template <typename Record>
 QString linkOf(const Record &record) {
     return modMain::LikePattern(record.Link);
@@ -228,7 +226,7 @@ void frmTimeCons::showIssues(const QList<tstc> &issues) {
     mshCIssues->setRow(0);
     if (mshCIssues->rows() > 1)
         mshCIssues->setTopRow(mshCIssues->rows() - 1);
-    cmdJustIssue->setBackColor(PresentColor(isAnyOpen ? int(modCommon::RED) : buttonRole));
+    cmdJustIssue->setBackColor(PresentColor(isAnyOpen ? modCommon::RED : modCommon::BUTTON));
 }
 
 // --- Choosing

@@ -15,7 +15,7 @@ using namespace Qt::StringLiterals;
 static int cardColor(const ListedTask &row) {
     const bool isLate = row.colorRole == modCommon::RED || row.colorRole == modCommon::ORANGE;
     if (row.control.Status == Ctrl::Pending)
-        return modCommon::PresentColor(isLate ? row.colorRole : 21);
+        return modCommon::PresentColor(isLate ? row.colorRole : modCommon::BUTTON);
     return modMain::AutocontrolStateColours(row.control.Status, 0).back;
 }
 
@@ -102,7 +102,8 @@ void frmAutoCont::ShowTaskImage(int slot, int row) {
     if (name.isEmpty() || !box->isVisible())
         return;
     const Caut &task = *listed(row).task;
-    box->setBackColor(modCommon::PresentColor(slot == 2 ? 21 : 28)); // as the card
+    box->setBackColor(
+        modCommon::PresentColor(slot == 2 ? modCommon::BUTTON : modCommon::PAPER)); // as the card
     Graph graph(box);
     graph.GraphClear();
     const QPixmap *picture = m_pictures.find(name);
@@ -136,7 +137,7 @@ void frmAutoCont::ShowCardStatus() {
         const bool isOffered = hasTask && (isGiven || !isAnswered(control));
         answer->setValue(isGiven ? ui::CheckTicked : ui::CheckClear);
         answer->setBackColor(isOffered ? modMain::AutocontrolStateColours(answer->index(), 0).back
-                                       : modCommon::PresentColor(21));
+                                       : modCommon::PresentColor(modCommon::BUTTON));
         answer->setEnabled(hasTask);
     }
 }

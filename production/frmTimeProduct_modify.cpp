@@ -103,7 +103,7 @@ std::optional<ChangedFields> frmTimeProduct::ChangeOrderFields(const ListedProdu
 // The fields as they stand in the window.
 static ChangedFields shownFields(const QString &machine, const QString &standard, const QString &record) {
     const auto save = [=] { return modFields::SaveFieldValues(u"PrFi"_s, machine, standard, record); };
-    return {save, modFields::SplitFieldsByClass()};
+    return {save, modFields::SplitFieldsByClass(modFields::fields())};
 }
 
 bool frmTimeProduct::countsForOrder(const QString &stamp) {

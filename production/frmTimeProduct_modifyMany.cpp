@@ -62,7 +62,7 @@ ChangedFields withTyped(const FieldAnswers &typed, const Tspr &record, const QSt
         modFields::fieldsState() = state;
         return modFields::SaveFieldValues(u"PrFi"_s, machine, {}, id);
     };
-    return {save, modFields::SplitFieldsByClass()};
+    return {save, modFields::SplitFieldsByClass(modFields::fields())};
 }
 
 } // namespace

@@ -71,14 +71,13 @@ void frmTimeSheet::TimeUsageValidate(const QString &timeUsage) {
 }
 
 void frmTimeSheet::ClearTimeUsageEntry(bool clearText) {
-    constexpr int buttonRole = 21;
     m_accepted.clear();
     if (clearText)
         txtTimeUsageId->setText({});
-    txtTimeUsageId->setBackColor(modCommon::PresentColor(buttonRole));
+    txtTimeUsageId->setBackColor(modCommon::PresentColor(modCommon::BUTTON));
     modGUI_Uti::SetContrastForeColor(txtTimeUsageId);
     cmdTimeUsage->setCaption(VarnekLan::TranslateText(u"CLICTOSELECT"_s));
-    cmdTimeUsage->setBackColor(modCommon::PresentColor(buttonRole));
+    cmdTimeUsage->setBackColor(modCommon::PresentColor(modCommon::BUTTON));
     cmdTimeUsage->setForeColor(modCommon::PresentColor(modCommon::RED));
 }
 

@@ -21,8 +21,6 @@ using modCommon::PresentColor;
 
 namespace {
 
-constexpr int buttonRole = 21;
-
 // Machines start again while somebody still looks for the cause of the stop.
 bool hasOnlyEnded(const Tstu &stored, const Tstu &running) {
     return running.EndTime.isEmpty() && stored.MachDate == running.MachDate && stored.Id_TU == running.Id_TU;
@@ -205,7 +203,7 @@ void frmTimeSheet::flash() {
         BytFlashTick = 0;
         CheckPendingFailures(false);
     }
-    const int usual = PresentColor(buttonRole);
+    const int usual = PresentColor(modCommon::BUTTON);
     const auto toggle = [usual](TarskButton *button, int colour) {
         if (colour < 0)
             button->setBackColor(usual);

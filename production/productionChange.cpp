@@ -155,7 +155,7 @@ std::optional<ChangedFields> EnterFieldsAnew(const modFieldsGen::NewValuesReques
         const modFields::KeepFieldSet others;
         return modFieldsGen::ReplaceFieldValues(request, entered);
     };
-    return ChangedFields{replace, modFields::SplitFieldsByClass()};
+    return ChangedFields{replace, modFields::SplitFieldsByClass(modFields::fields())};
 }
 
 bool CalculateWith(const std::optional<ChangedFields> &fields, const std::function<bool()> &calculate) {

@@ -20,6 +20,7 @@
 #include "data/people/Shif.h"
 #include "data/quality/Caut.h"
 #include "data/record/Tspr.h"
+#include "data/record/Tstu.h"
 #include "data/record/activeProduction.h"
 #include "data/record/materialFields.h"
 #include "data/record/presentStamp.h"
@@ -127,9 +128,8 @@ bool Preparation::isAllowed() {
     }
     m_entry.isNow = m_request.stamp.isEmpty();
     m_entry.stamp = m_entry.isNow ? modMain::PresentStamp(machine()) : m_request.stamp;
-    const int lock = m_place.machine.LockRec;
-    if (m_entry.isNow || lock == 0 || CurrentPerson().HasRole(Pers::Supervisor) ||
-        VarnekUtiCommon::SecondsBetween(m_entry.stamp, GetNowStamp()) < qint64(lock) * 60)
+    if (m_entry.isNow || CurrentPerson().HasRole(Pers::Supervisor) ||
+        !Tstu::IsLocked(m_entry.stamp, m_place.machine.LockRec))
         return true;
     VarnekLan::ShowMessage(u"NotOwnerIns"_s);
     return false;

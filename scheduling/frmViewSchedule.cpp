@@ -211,8 +211,7 @@ void frmViewSchedule::connectControls() {
     });
     connect(cmdClose, &ui::Widget::clicked, this, &frmViewSchedule::leave);
     connect(tmrFlash, &ui::Timer::ticked, this, [this] {
-        constexpr int usual = 21;
-        const int quiet = modCommon::PresentColor(usual);
+        const int quiet = modCommon::PresentColor(modCommon::BUTTON);
         cmdSchePeriods->setBackColor(
             cmdSchePeriods->backColor() == quiet ? modCommon::PresentColor(modCommon::RED) : quiet);
     });

@@ -12,12 +12,6 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
-
-constexpr int usualRole = 21; // colour of buttons
-
-} // namespace
-
 // --- Reading
 
 bool frmViewSchedule::Search() {
@@ -274,7 +268,7 @@ void frmViewSchedule::colourStatusButtons() {
                                                      {cmdCancel, modCommon::RED},
                                                      {cmdPause, modCommon::YELLOW}};
     for (const auto &[button, role] : colours)
-        button->setBackColor(modCommon::PresentColor(button->enabled() ? role : usualRole));
+        button->setBackColor(modCommon::PresentColor(button->enabled() ? role : modCommon::BUTTON));
 }
 
 QList<TarskButton *> frmViewSchedule::statusButtons() const {
@@ -288,7 +282,7 @@ void frmViewSchedule::UpdatePeriodsFlash(int row) {
         return;
     tmrFlash->setEnabled(hasFault);
     if (!hasFault)
-        cmdSchePeriods->setBackColor(modCommon::PresentColor(usualRole));
+        cmdSchePeriods->setBackColor(modCommon::PresentColor(modCommon::BUTTON));
 }
 
 void frmViewSchedule::SelectionCeased() {

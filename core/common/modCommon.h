@@ -140,6 +140,9 @@ enum ColorRole {
     INDIGO = 18,
     PURPLE,
     GREY_MID,
+    BUTTON, // and whatever tells nothing
+    TITLE,
+    PAPER = 28,
 };
 constexpr int colorSchemes = 6;
 // red + 256 * green + 65536 * blue. Schemes 0, 1 and 4 are light, 2, 3 and 5 dark; roles 21 to 28 follow the

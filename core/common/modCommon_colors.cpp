@@ -99,8 +99,7 @@ int ScheduleStateColorRole(int state, bool isMarked) {
 }
 
 int ProductStateColorRole(int state) {
-    constexpr int listBackground = 21;
-    return roleOf(std::array{GREEN, RED, YELLOW}, state, listBackground);
+    return roleOf(std::array{GREEN, RED, YELLOW}, state, BUTTON);
 }
 
 QString StateCodeToText(int timeUseType) {

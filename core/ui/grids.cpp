@@ -152,7 +152,7 @@ void TellLimit(const ui::GridBase *grid) {
 
 void SetupGridHeaderRow(ui::FlexGrid *grid, const QString &columns, const QString &captions) {
     SetupGridColumns(grid, columns, captions);
-    grid->setBackColorFixed(modCommon::PresentColor(22));
+    grid->setBackColorFixed(modCommon::PresentColor(modCommon::TITLE));
 }
 
 void SetupGridColumns(ui::FlexGrid *grid, const QString &columns, const QString &captions, int sharedFirst,

@@ -61,10 +61,9 @@ QString GetConsIssueTypeText(int type) {
 }
 
 int ConsIssueColorRole(quint8 type) {
-    constexpr int plain = 21;
-    return type == ConsIssueCodeRow::Normal  ? int(modCommon::GREEN)
-           : type == ConsIssueCodeRow::Issue ? int(modCommon::RED)
-                                             : plain;
+    return type == ConsIssueCodeRow::Normal  ? modCommon::GREEN
+           : type == ConsIssueCodeRow::Issue ? modCommon::RED
+                                             : modCommon::BUTTON;
 }
 
 } // namespace ModConsData

@@ -354,12 +354,11 @@ ConsAndLimits LoadConsAndLimits(ConsumptionPeriod period) {
 }
 
 int ConsColorRole(const JudgedConsumption &record) {
-    constexpr int plain = 21;
     const ConsLimits &limits = record.limits;
-    return limits.IsDefault() || !record.isRateKnown ? plain
-           : record.ConsRate > limits.Targ2          ? int(modCommon::RED)
-           : record.ConsRate > limits.Targ1          ? int(modCommon::YELLOW)
-                                                     : int(modCommon::GREEN);
+    return limits.IsDefault() || !record.isRateKnown ? modCommon::BUTTON
+           : record.ConsRate > limits.Targ2          ? modCommon::RED
+           : record.ConsRate > limits.Targ1          ? modCommon::YELLOW
+                                                     : modCommon::GREEN;
 }
 
 } // namespace modCons

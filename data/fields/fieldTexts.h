@@ -49,7 +49,7 @@ struct FieldsByClass {
     double factor = 1;
     QString generic; // "variable|value", joined by tabs
 };
-FieldsByClass SplitFieldsByClass(const FieldSet &set = fields());
+FieldsByClass SplitFieldsByClass(const FieldSet &set);
 
 // Do the values hold what somebody searches for? With a description only that field counts.
 bool MatchFieldValues(const QString &searched, const QString &description = {},

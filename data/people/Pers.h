@@ -23,6 +23,7 @@ struct Pers {
         ConfiguresSpc = 15,
         SchedulesAreas = 16, // beside their own: also given for single areas
         RecordsScrap = 17,   // and rework
+        CorrectsProductionOfOthers = 18,
         OpensReports = 19,
         MovesOrders = 20, // to another machine
         WorksOnSeveralMachines = 21,

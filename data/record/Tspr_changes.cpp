@@ -1,10 +1,11 @@
 // Writes productions, and says who may change them.
-#include "core/common/Regional.h"
 #include "core/db/runInTransaction.h"
 #include "core/system/ProgramState.h"
 #include "data/order/productTypes.h"
+#include "data/people/Pers.h"
 #include "data/record/Regi.h"
 #include "data/record/Tspr.h"
+#include "data/record/Tstu.h"
 #include "data/recordChanges.h"
 
 using namespace Qt::StringLiterals;
@@ -38,17 +39,14 @@ bool Tspr::Delete(const QString &id, QString *error) {
 }
 
 bool Tspr::CheckIfRestricted(const Change &change) {
-    constexpr int supervisor = 11;
-    constexpr int relabelsOthers = 18;
     const PersonState &person = program().person;
-    if (VarnekUtiCommon::IsBitSet(person.Roles, supervisor))
+    if (VarnekUtiCommon::IsBitSet(person.Roles, Pers::Supervisor))
         return false;
-    const qint64 age = VarnekUtiCommon::StampToDate(change.dateTime).secsTo(Regional::SafeNow());
-    if (change.lockMinutes != 0 && age >= qint64(change.lockMinutes) * 60)
+    if (Tstu::IsLocked(change.dateTime, change.lockMinutes))
         return true;
     if (person.Id == change.author)
         return change.changesQuantity && change.prodType == modMain::GoodProduct;
     const bool keepsTime = change.newDateTime.isEmpty() || change.newDateTime == change.dateTime;
     return change.isDeletion || change.changesQuantity || !keepsTime ||
-           !VarnekUtiCommon::IsBitSet(person.Roles, relabelsOthers);
+           !VarnekUtiCommon::IsBitSet(person.Roles, Pers::CorrectsProductionOfOthers);
 }

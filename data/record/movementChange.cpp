@@ -129,7 +129,7 @@ bool AddMovement(tsio &movement, const MovementChange &how, const NewFields &fie
                             modInterfaceClient::isSwitchedOn(modInterfaceClient::ProductionPerformance);
     if (isReported) {
         modInterfaceClient::StockMovement report = reportOf(movement, how, 0, movement.Qt);
-        report.fields = modFields::SplitFieldsByClass();
+        report.fields = modFields::SplitFieldsByClass(modFields::fields());
         performance = newPerformance(report);
         if (!reportNew(performance, movement.Id_Sync))
             return false;
@@ -186,7 +186,7 @@ bool ChangeMovement(const tsio &before, tsio &after, const MovementChange &how, 
     QString error;
     if (how.isReported) {
         modInterfaceClient::StockMovement report = reportOf(after, how, before.Qt, after.Qt);
-        report.fields = modFields::SplitFieldsByClass();
+        report.fields = modFields::SplitFieldsByClass(modFields::fields());
         report.previousProduct = before.Id_Prod;
         const Result result = SyncStockConsumption(report, after.Id_Sync, error);
         if (isRefused(result)) {

@@ -8,6 +8,7 @@
 #include "data/machine/Mtp2.h"
 #include "data/machine/productStandards.h"
 #include "data/order/productTypes.h"
+#include "data/people/Pers.h"
 #include "data/record/Tspr.h"
 #include "data/record/Tstu.h"
 #include "data/record/activeProduction.h"
@@ -75,14 +76,13 @@ Tspr productionOf(const ProductionEntry &entry, const Registration &result) {
 }
 
 int storeSteps(const ProductionEntry &entry, bool withOrder, Registration &result) {
-    constexpr int consumptionRole = 3;
     if (!storeFieldValues(entry.product, entry.standard, entry.record, machDate(entry), entry.fields))
         return Registration::FieldsNotStored;
     modIO::NewMovements movements{
         .owner = entry.record, .machDate = machDate(entry), .pieces = entry.quantity};
     result.isConsumptionMissing = false;
     movements.isConsumptionMissing = &result.isConsumptionMissing;
-    if (entry.usesConsumption && VarnekUtiCommon::IsBitSet(program().person.Roles, consumptionRole))
+    if (entry.usesConsumption && VarnekUtiCommon::IsBitSet(program().person.Roles, Pers::SeesConsumption))
         movements.alsoConsumes.append({.table = u"TSPR"_s,
                                        .record = entry.record,
                                        .product = entry.product,

@@ -125,7 +125,7 @@ bool SetStatusOnProductStart(const QString &machine, const QString &stamp, bool 
 // --- The ERP system
 
 modInterfaceClient::Performance performanceOf(const ReportedProduction &production) {
-    const modFields::FieldsByClass fields = modFields::SplitFieldsByClass();
+    const modFields::FieldsByClass fields = modFields::SplitFieldsByClass(modFields::fields());
     const QString unit =
         fields.unitOfMeasure.isEmpty()
             ? VarnecPDB::LookupFieldValue(u"Mach"_s, u"Id="_s + production.machine, u"Id_Unit"_s)

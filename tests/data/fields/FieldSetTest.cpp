@@ -170,7 +170,7 @@ TEST_F(FieldsTest, DescribesTheSetToOthers) {
         with({.Var = u"CELL"_s, .FClass = ProcessCell}, {u"C1"_s}),
         with({.Var = u"FACTOR"_s, .FClass = NumericFactor, .Stock = 1}, {u"0"_s}),
         with({.Var = u"EMPTY"_s}, {})};
-    const FieldsByClass sorted = SplitFieldsByClass();
+    const FieldsByClass sorted = SplitFieldsByClass(fields());
     EXPECT_EQ(sorted.lot, u"L-1 [A]"_s);
     EXPECT_EQ(sorted.materialUse, u"Consumed"_s);
     EXPECT_EQ(sorted.generic, u"COLOR|blue"_s);
