@@ -27,11 +27,9 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-// So many as a message has room for.
 void tellFaults(const QStringList &faults) {
-    constexpr qsizetype together = 8;
-    for (qsizetype first = 0; first < faults.size(); first += together)
-        VarnekLan::ShowMessage(u"IncorrectImportData"_s, faults.mid(first, together).join(u"\r\n"_s));
+    if (!faults.isEmpty())
+        VarnekLan::ShowMessage(u"IncorrectImportData"_s, faults.join(u"\r\n"_s));
 }
 
 // What was done until the server was lost stays.

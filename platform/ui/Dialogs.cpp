@@ -1,5 +1,6 @@
 #include "platform/ui/Dialogs.h"
 #include "platform/ui/Form.h"
+#include "platform/ui/ScrollBar.h"
 #include "platform/ui/colors.h"
 #include "platform/ui/fonts.h"
 
@@ -11,6 +12,7 @@
 #include <QLineEdit>
 #include <QMessageBox>
 #include <QPainter>
+#include <QPlainTextEdit>
 #include <QPushButton>
 #include <QScreen>
 
@@ -100,6 +102,32 @@ QStringList nameFilters(const QString &filter) {
     return filters;
 }
 
+// A text that the screen has no room for scrolls, and leaves the buttons in sight.
+void letScroll(QMessageBox &box, QLabel *label) {
+    constexpr int usualWidth = 500;
+    const QSize room = box.screen()->availableSize() * 0.6;
+    label->setWordWrap(true);
+    if (label->heightForWidth(usualWidth) <= room.height())
+        return;
+    auto *lines = new QPlainTextEdit(label->text(), &box);
+    lines->setFont(label->font());
+    QPalette colours = label->palette(); // it stays text, and is no entry
+    colours.setColor(QPalette::Base, colours.color(QPalette::Window));
+    colours.setColor(QPalette::Text, colours.color(QPalette::WindowText));
+    lines->setPalette(colours);
+    lines->setReadOnly(true);
+    lines->setFrameStyle(QFrame::NoFrame);
+    lines->setTabChangesFocus(true);
+    auto *bar = new SlimBar(Qt::Vertical);
+    bar->setColors(look().window, look().text);
+    lines->setVerticalScrollBar(bar);
+    lines->setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOn);
+    lines->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    lines->setFixedSize(room);
+    box.layout()->replaceWidget(label, lines);
+    label->hide();
+}
+
 } // namespace
 
 void setButtonTexts(const ButtonTexts &texts) {
@@ -133,6 +161,7 @@ int messageBox(const QString &text, int style, const QString &title) {
         font.setPixelSize(16);
         label->setFont(font);
         label->setMinimumHeight(std::max(SignSize, label->sizeHint().height()));
+        letScroll(box, label);
     }
     QHash<QAbstractButton *, int> answers;
     for (const Button &button : wanted) {

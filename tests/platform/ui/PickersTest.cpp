@@ -10,6 +10,7 @@
 
 #include <QFileDialog>
 #include <QLabel>
+#include <QPlainTextEdit>
 #include <QPushButton>
 #include <QTest>
 #include <gmock/gmock.h>
@@ -194,6 +195,14 @@ TEST(Dialogs, AnswerWithTheNumberOfTheButton) {
         pressButton(dialog, u"OK"_s);
     });
     EXPECT_EQ(ui::messageBox(u"1\r\n2\r\n3\r\n4\r\n5\r\n6"_s), ui::AnswerOk);
+    answer([](QWidget &dialog) {
+        hand::shot(dialog, u"long message"_s);
+        EXPECT_LT(dialog.height(), dialog.screen()->availableSize().height()) << "the button is in sight";
+        EXPECT_TRUE(dialog.findChild<QPlainTextEdit *>()->toPlainText().endsWith(u"row"_s));
+        QTest::keyClick(&dialog, Qt::Key_Return);
+    });
+    const QString faults = QString(u"a rather long row of a file that has faults "_s).repeated(500);
+    EXPECT_EQ(ui::messageBox(faults + u"row"_s), ui::AnswerOk);
     answer([](QWidget &dialog) { dialog.close(); });
     EXPECT_EQ(ui::messageBox(u"Save?"_s, ui::YesNoCancelButtons), ui::AnswerCancel);
     answer([](QWidget &dialog) { pressButton(dialog, u"Cancel"_s); });
