@@ -213,7 +213,8 @@ void OrderImport::checkDates(Row &row) {
     row.refuseIf(!isMoment(row[Start].trimmed()), Start);
     if (row.isGood() && !row.isOn(DueDateIsCalculated)) {
         row.refuseIf(!isMoment(row[DueDate].trimmed()), DueDate);
-        row.refuseIf(row.isGood() && row.stamp(DueDate) < row.stamp(Start),
+        // A plan has orders that are late.
+        row.refuseIf(row.isGood() && !row.isExported() && row.stamp(DueDate) < row.stamp(Start),
                      VarnekLan::GetMessageText(u"DateCompare"_s));
     }
     static const QRegularExpression duration(uR"(^\d[\d.,]*:[0-5]?\d:[0-5]?\d$)"_s); // also of some days

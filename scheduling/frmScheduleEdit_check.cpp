@@ -139,8 +139,10 @@ private:
             return refuse(f.txtStartedDate, u"FuturDateTimeNotAllowed"_s);
         if (hasEnd && end > now)
             return refuse(f.txtEndedDate, u"FuturDateTimeNotAllowed"_s);
-        if (!f.chkDueDateCalc->isTicked() &&
-            momentOf(f.txtDueDateDate, f.txtDueDateTime) < momentOf(f.txtDate, f.txtTime))
+        const QDateTime due = momentOf(f.txtDueDateDate, f.txtDueDateTime);
+        const bool isAsPlanned = f.m_mode == Change && f.plannedStart() == f.m_order.PlannedDate() &&
+                                 DateToStamp(due) == f.m_order.DueDate; // perhaps by the program: it is late
+        if (!f.chkDueDateCalc->isTicked() && !isAsPlanned && due < momentOf(f.txtDate, f.txtTime))
             return refuse(f.txtDate, u"DateCompare"_s);
         if (hasStart && hasEnd && end < start)
             return refuse(f.txtStartedDate, u"DateCompare"_s);

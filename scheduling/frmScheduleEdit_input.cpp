@@ -151,6 +151,10 @@ void frmScheduleEdit::entryLeft(int effects) {
 // A key may accept the dialog while somebody still is in an entry.
 void frmScheduleEdit::settleEntries() {
     txtProduct_LostFocus();
+    // A number with more parts than the former one has its own operation.
+    if (txtOperation->text() == m_order.Operation() &&
+        txtOrderId->text().count(u'-') > m_order.Order().count(u'-'))
+        txtOperation->setText({});
     ApplyTypedDuration();
     entryLeft(OnEstimate | OnDuration);
 }

@@ -129,6 +129,41 @@ TEST_F(OrderDialogTest, ShowsPercentAndKeepsHiddenDigits) {
     EXPECT_EQ(screen.replaced[0].order.Comment, u"urgent"_s);
 }
 
+// The program may have planned it so late. Whoever changes a date plans it anew.
+TEST_F(OrderDialogTest, AnOrderThatBeginsAfterItsDueDateCanBeEdited) {
+    sche order = add(u"O1"_s, u"M120240504080001"_s, u"WO-7-10"_s, Scst::Draft);
+    order.DueDate = u"20240503080000"_s;
+    order.CycleT = order.CycleQ = 1;
+    open(frmScheduleEdit::Change, order);
+    type(u"txtComment"_s, u"urgent"_s);
+    accept();
+    ASSERT_EQ(screen.replaced.size(), 1) << messages.texts.join(u'|').toStdString();
+    EXPECT_EQ(screen.replaced[0].order.DueDate, order.DueDate);
+    open(frmScheduleEdit::Change, order);
+    type(u"txtDueDateTime"_s, u"09:00:00"_s);
+    accept();
+    EXPECT_EQ(screen.replaced.size(), 1);
+    EXPECT_EQ(messages.texts, QStringList(VarnekLan::GetMessageText(u"DateCompare"_s)));
+}
+
+TEST_F(OrderDialogTest, ANumberMayBeTypedWithItsOperation) {
+    const struct {
+        QString former, typed, stored;
+    } cases[] = {{u"B-101"_s, u"B-102"_s, u"B-102"_s},
+                 {u"2024-001-10"_s, u"2024-002"_s, u"2024-002-10"_s},
+                 {u"B"_s, u"C-1"_s, u"C-1"_s}};
+    for (const auto &[former, typed, stored] : cases) {
+        sche order = add(u"O"_s + former, u"M120240502080000"_s, former, Scst::Draft);
+        order.DueDate = u"20240503080000"_s;
+        order.CycleT = order.CycleQ = 1;
+        open(frmScheduleEdit::Copy, order);
+        type(u"txtOrderId"_s, typed);
+        accept();
+        ASSERT_FALSE(screen.added.isEmpty()) << messages.texts.join(u'|').toStdString();
+        EXPECT_EQ(screen.added.last().order.OrderId, stored);
+    }
+}
+
 TEST_F(OrderDialogTest, AnOrderKeepsItsTimeUsageUntilAnotherOneIsChosen) {
     database().run(u"INSERT INTO z9tius (Id,`Order`,TUType,Desc_en) VALUES ('T',1,5,'Title'),"
                    "('SETU',2,2,'Set-up'),('TRIA',3,0,'Trial')"_s);
