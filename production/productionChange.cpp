@@ -219,11 +219,12 @@ bool CountAnew(ChangedProduction &change, const Calcs &calculation, bool hasOthe
     return true;
 }
 
-std::optional<double> CountedAs(const Tspr &record, const QString &product, const Calcs &calculation) {
+std::optional<double> CountedAs(const Tspr &record, const QString &product, const Calcs &calculation,
+                                const std::function<bool()> &storeFields) {
     Tspr other = record;
     other.Id_Prod = product;
     double before = 0, now = 0;
-    if (!calculate(record, calculation, before) || !calculate(other, calculation, now))
+    if (!calculate(record, calculation, before) || !storeFields() || !calculate(other, calculation, now))
         return {};
     return asFarAsItDiffers(record.Qt, before, now);
 }

@@ -41,8 +41,10 @@ struct ChangedProduction {
 // that were corrected are counted as today, and another product or other fields change the total as far as
 // today's calculation differs between both. False: it can't be calculated, and the person was told.
 bool CountAnew(ChangedProduction &change, const Calcs &calculation, bool hasOtherFields);
-// The same for another product alone. Nothing: it can't be calculated.
-std::optional<double> CountedAs(const Tspr &record, const QString &product, const Calcs &calculation);
+// The same for another product alone, whose fields are stored on the way: the calculation reads them.
+// Nothing: it can't be calculated.
+std::optional<double> CountedAs(const Tspr &record, const QString &product, const Calcs &calculation,
+                                const std::function<bool()> &storeFields);
 
 // Who, when, the message about a refusal and the id of the ERP system are added to `after`.
 enum class ChangeResult { Changed, NotChanged, RefusedByErp };

@@ -6,8 +6,10 @@
 #include "core/ui/checkedRows.h"
 #include "core/ui/gridBars.h"
 #include "core/ui/grids.h"
+#include "data/order/Scst.h"
 #include "data/people/Pers.h"
 #include "data/recordChanges.h"
+#include "data/recordTexts.h"
 #include "scheduling/scheduleFields.h"
 
 using namespace Qt::StringLiterals;
@@ -97,19 +99,29 @@ void OrderList::fitColumns() {
 
 // --- Rows
 
-// Whoever looks for an order's number hears that there is one.
+// Whoever looks for an order's number hears what has become of it, and until when there is nothing to do.
 static QString emptyText(const ScheSet::Filter &filter) {
-    sche::GridRows hidden;
-    if (!filter.search.isEmpty())
-        ScheSet::Load({.orderId = filter.search,
-                       .withDrafts = filter.withDrafts,
-                       .allLines = filter.allLines,
-                       .lines = filter.lines,
-                       .baseline = filter.baseline},
-                      sche::ColWBS, hidden);
-    if (!hidden.rows.isEmpty())
+    const auto isThere = [&](bool isArchived) {
+        sche::GridRows found;
+        if (!filter.search.isEmpty())
+            ScheSet::Load({.orderId = filter.search,
+                           .withDrafts = filter.withDrafts,
+                           .allLines = filter.allLines,
+                           .lines = filter.lines,
+                           .baseline = filter.baseline,
+                           .isArchived = isArchived},
+                          sche::ColWBS, found);
+        return !found.rows.isEmpty();
+    };
+    if (isThere(false))
         return VarnekLan::GetMessageText(u"OrderHidden"_s, filter.search);
-    return VarnekLan::TranslateText(filter.withDrafts ? u"NoOrders"_s : u"NoReleasedOrders"_s);
+    if (filter.baseline == 0 && isThere(true))
+        return filter.search + u": "_s + Scst::StatusText(Scst::Archived);
+    if (filter.withDrafts)
+        return VarnekLan::TranslateText(u"NoOrders"_s);
+    return filter.to.isEmpty()
+               ? VarnekLan::TranslateText(u"NoReleasedOrders"_s)
+               : VarnekLan::GetMessageText(u"NoReleasedOrdersUntil"_s, modMain::DateWithMidnight(filter.to));
 }
 
 void OrderList::fill(const sche::GridRows &orders, const ScheSet::Filter &filter) {

@@ -23,6 +23,7 @@
 #include "data/recordsById.h"
 #include "scheduling/PendingChanges.h"
 #include "scheduling/orderChanges.h"
+#include "scheduling/periodProduction.h"
 #include "scheduling/scheduleFields.h"
 
 using namespace Qt::StringLiterals;
@@ -564,6 +565,13 @@ PendingChanges::Outcome PendingChanges::update(Waiting &waiting) {
         return updateOverOthers(waiting, before);
     }
     waiting.order = order;
+    if (!before.Started.isEmpty() && !order.Started.isEmpty() && order.Started != before.Started)
+        moveStartRecord({.machine = before.Id_Mach(),
+                         .from = before.Started,
+                         .to = before.Ended,
+                         .orderId = order.OrderId,
+                         .product = order.Id_Prod},
+                        order.Started);
     notifyOfChange(before, order);
     tellStatus(order);
     for (const sche *plan : {&order, &before}) { // whoever had it hears that it is gone

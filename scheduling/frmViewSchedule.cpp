@@ -117,7 +117,7 @@ Item frmViewSchedule::commands() {
     return column({
                       column({space(16), views}),
                       changes,
-                      button(cmdCancel, "cmdCancel", IC_Delete),
+                      button(cmdCancel, "cmdCancel", IC_Delete).key(u"cmdCancelOrder"_s),
                       fieldsPanel(m_fields, ArrowsBelow).height(116),
                   })
         .spacing(12)
@@ -165,6 +165,9 @@ void frmViewSchedule::connectControls() {
                 const bool isQuantity = kind == PlantChanges::Production || kind == PlantChanges::Own;
                 if (isQuantity && m_orders.grid()->rows() > 0 && !visible())
                     m_hasOtherQuantities |= m_machine.isEmpty() || m_machine == machine;
+                const bool isCounted = kind == PlantChanges::Orders || kind == PlantChanges::Own;
+                if (isCounted && m_periods && visible() && m_periods->order.Id_Mach() == machine)
+                    followQuantities();
             });
     connect(&plantChanges(), &PlantChanges::missed, this,
             [this] { RefreshMng(m_machine, WindowStartStamp()); });

@@ -1,6 +1,7 @@
 // The work orders of an area, a machine and a period, as a list or as a chart, and what the shop floor does
 // with them: start, pause and end them, move them to another machine, correct their history.
 #pragma once
+#include "core/db/ScreenReader.h"
 #include "core/system/PlantChanges.h"
 #include "core/ui/Window.h"
 #include "data/order/ScheSet.h"
@@ -12,6 +13,7 @@
 #include "production/productionEntry.h"
 #include "scheduling/Gantt.h"
 #include "scheduling/OrderList.h"
+#include "scheduling/periodProduction.h"
 #include "scheduling/scheduleSelection.h"
 
 class frmViewSchedule : public Window {
@@ -142,6 +144,8 @@ private:
     void openPeriods();
     void closePeriods();
     void LoadPeriodsGrid(const QString &selected = {});
+    void showPeriods(const QStringList &rows, const QString &selected);
+    void followQuantities();
     void readPeriods(const QString &selected = {}); // with their order
     bool arePeriodsAsShown(const sche &order) const;
     bool refusesOldPeriods(); // true: they have changed, and the person was told
@@ -155,8 +159,10 @@ private:
     bool MovePeriodStart();
     bool mayStartAt(int selected, const QString &start) const;
     bool writeStart(int selected, const QString &start);
-    void recalculateAround(int selected);
-    void repairPeriod(const Scst &period, const QString &end);
+    OrderPeriod productionOf(int period) const;
+    QList<OrderPeriod> workGained(int selected, const QString &former) const;
+    void recalculate(const QList<OrderPeriod> &work);
+    void repairPeriod(int selected);
 
     // --- Arrangements (frmViewSchedule_layouts.cpp)
     void showControls();
@@ -247,4 +253,5 @@ private:
         bool haveChanged = false;
     };
     std::optional<ShownPeriods> m_periods;
+    ScreenReader m_reader{this}; // of their quantities
 };

@@ -26,7 +26,7 @@ ScheSet::Filter frmViewSchedule::filter() const {
     ScheSet::Filter filter{.machine = m_machine,
                            .line = m_line,
                            .from = WindowStartStamp(),
-                           .to = WindowEndStamp(),
+                           .to = txtDateTo->text().isEmpty() ? QString() : WindowEndStamp(),
                            .search = txtFilter->text().trimmed(),
                            .linked = m_linked,
                            .withPredecessors = true,

@@ -134,9 +134,11 @@ void frmViewSchedule::closePeriods() {
 
 void frmViewSchedule::LoadPeriodsGrid(const QString &selected) {
     txtFilter->setText(m_periods->order.OrderId);
+    showPeriods(Scst::LoadById(m_periods->order.Id, m_periods->order.Id_Prod, &m_periods->periods), selected);
+}
+
+void frmViewSchedule::showPeriods(const QStringList &rows, const QString &selected) {
     const QString columns = u"1AL,0AL,0AL,10AL,0NR,5AL,8NR,8NR,8NR,10AL,10AL,10AL,10AL,2AL,0AL,0AL"_s;
-    const QStringList rows =
-        Scst::LoadById(m_periods->order.Id, m_periods->order.Id_Prod, &m_periods->periods);
     {
         const ui::RedrawOff quiet(*mshSchePeriods);
         mshSchePeriods->clear();
@@ -187,10 +189,36 @@ void frmViewSchedule::periodClicked() {
     if (row == 0)
         return LoadPeriodsGrid();
     choosePeriod(row);
-    const Scst period = m_periods->periods[row - 1];
-    if (period.IFlag != 0)
-        repairPeriod(period,
-                     row < m_periods->periods.size() ? m_periods->periods[row].Created : GetNowStamp());
+    if (m_periods->periods[row - 1].IFlag != 0)
+        repairPeriod(row - 1);
+}
+
+static bool areSamePeriods(const QList<Scst> &shown, const QList<Scst> &now) {
+    const auto essence = [](const Scst &period) {
+        return std::tie(period.Id, period.Created, period.Status, period.Id_Mach);
+    };
+    return std::ranges::equal(
+        shown, now, [&](const Scst &one, const Scst &other) { return essence(one) == essence(other); });
+}
+
+// The central station has counted the order's pieces anew.
+void frmViewSchedule::followQuantities() {
+    struct Counted {
+        QList<Scst> periods;
+        QStringList rows;
+    };
+    m_reader.ask(
+        [id = m_periods->order.Id, product = m_periods->order.Id_Prod] {
+            Counted counted;
+            counted.rows = Scst::LoadById(id, product, &counted.periods);
+            return counted;
+        },
+        [this](const Counted &counted) {
+            if (!m_periods || !areSamePeriods(m_periods->periods, counted.periods))
+                return; // whoever changes them is told
+            const int selected = selectedPeriod();
+            showPeriods(counted.rows, selected < 0 ? QString() : m_periods->periods[selected].Id);
+        });
 }
 
 // Other terminals start and stop the order while somebody looks at its periods, and planners change it.
@@ -200,17 +228,10 @@ bool frmViewSchedule::arePeriodsAsShown(const sche &order) const {
     };
     if (essenceOf(order) != essenceOf(m_periods->order))
         return false;
-    const QList<Scst> &shown = m_periods->periods;
     const QList<Scst> now =
         record::load<Scst>({.table = u"Scst"_s, .where = u"Id2="_s + sqlText(m_periods->order.Id)});
     requireAnswer();
-    return std::equal(shown.begin(), shown.end(), now.begin(), now.end(),
-                      [](const Scst &one, const Scst &other) {
-                          const auto essence = [](const Scst &period) {
-                              return std::tie(period.Id, period.Created, period.Status, period.Id_Mach);
-                          };
-                          return essence(one) == essence(other);
-                      });
+    return areSamePeriods(m_periods->periods, now);
 }
 
 bool frmViewSchedule::refusesOldPeriods() {
@@ -298,11 +319,15 @@ bool frmViewSchedule::MovePeriodStart() {
     if (selected < 0 || refusesOldPeriods())
         return false;
     const Scst period = m_periods->periods[selected];
+    const OrderPeriod former = productionOf(selected);
     const QString start = WindowStartStamp();
     if (period.Created != start && !(mayStartAt(selected, start) && writeStart(selected, start)))
         return false;
     readPeriods(period.Id);
-    recalculateAround(selected);
+    if (const int moved = selectedPeriod(); moved >= 0)
+        recalculate(workGained(moved, period.Created));
+    if (period.Status == Scst::Working)
+        moveStartRecord(former, start);
     tellOrderChanged();
     return true;
 }
@@ -344,20 +369,39 @@ bool frmViewSchedule::writeStart(int selected, const QString &start) {
     return false;
 }
 
-// What was made on both sides of the start belongs to the order as far as it worked.
-void frmViewSchedule::recalculateAround(int selected) {
+OrderPeriod frmViewSchedule::productionOf(int period) const {
     const QList<Scst> &periods = m_periods->periods;
-    const sche &order = m_periods->order;
-    if (VarnekLan::ShowMessage(u"scst_integrity_02"_s, order.OrderId) != VarnekLan::Yes)
+    return {.machine = periods[period].Id_Mach,
+            .from = periods[period].Created,
+            .to = period + 1 < periods.size() ? periods[period + 1].Created : GetNowStamp(),
+            .orderId = m_periods->order.OrderId,
+            .product = m_periods->order.Id_Prod,
+            .order = m_periods->order.Id};
+}
+
+// What the order has gained by another start; with the same one, all of its work around that.
+QList<OrderPeriod> frmViewSchedule::workGained(int selected, const QString &former) const {
+    const QList<Scst> &periods = m_periods->periods;
+    const QString start = periods[selected].Created;
+    QList<OrderPeriod> gained;
+    for (int i = std::max(0, selected - 1); i <= selected; ++i) {
+        OrderPeriod work = productionOf(i);
+        if (start != former) {
+            work.from = std::max(work.from, std::min(start, former));
+            work.to = std::min(work.to, std::max(start, former));
+        }
+        if (periods[i].Status == Scst::Working && work.from < work.to)
+            gained << work;
+    }
+    return gained;
+}
+
+void frmViewSchedule::recalculate(const QList<OrderPeriod> &work) {
+    if (!confirmsBooking(work, m_periods->order.OrderId))
         return;
     const ui::WaitCursor wait(this);
-    for (int i = std::max(0, selected - 1); i <= selected; ++i) {
-        if (periods[i].Status != Scst::Working)
-            continue;
+    for (const OrderPeriod &booked : work) {
         QString error;
-        const OrderPeriod booked{periods[i].Id_Mach, periods[i].Created,
-                                 i + 1 < periods.size() ? periods[i + 1].Created : GetNowStamp(),
-                                 order.OrderId, order.Id_Prod};
         if (!runInTransaction([&] { return holdPeriods(error) && bookToOrder(booked, error); }, &error))
             tellNotUpdated(u"Results"_s, error);
     }
@@ -376,9 +420,10 @@ bool isYes(const QString &key, const QString &first, const QString &second = {})
 
 } // namespace
 
-void frmViewSchedule::repairPeriod(const Scst &period, const QString &end) {
+void frmViewSchedule::repairPeriod(int selected) {
     if (refusesOldPeriods())
         return;
+    const Scst period = m_periods->periods[selected];
     const sche order = m_periods->order;
     if (!modMain::UserHasLineRole(Pers::SchedulesAreas, order.Id_Line)) {
         VarnekLan::ShowMessage(u"scst_integrity_04"_s, order.OrderId);
@@ -394,8 +439,10 @@ void frmViewSchedule::repairPeriod(const Scst &period, const QString &end) {
         return;
 
     const ui::WaitCursor wait(this);
-    const OrderPeriod whole{period.Id_Mach, period.Created, end, order.OrderId, order.Id_Prod};
-    const OrderPeriod before{period.Id_Mach, period.IDateTime, period.Created, order.OrderId, order.Id_Prod};
+    const OrderPeriod whole = productionOf(selected);
+    OrderPeriod before = whole;
+    before.from = period.IDateTime;
+    before.to = period.Created;
     QString failed, error;
     const bool isReported = cancels && Mach::IsLinkedWithErp(period.Id_Mach);
     if (isReported && !cancelOthersAtErp(whole, error))
@@ -439,6 +486,8 @@ void frmViewSchedule::repairPeriod(const Scst &period, const QString &end) {
         tellNotUpdated(failed.isEmpty() ? u"Schedule Status"_s : failed, error);
         return;
     }
+    if (booksBefore || movesStart)
+        moveStartRecord(whole, period.IDateTime);
     m_periods->haveChanged = true;
     closePeriods();
 }

@@ -335,6 +335,8 @@ StatusAnswer frmViewSchedule::StatusChange::ask(const Changing &one) const {
 bool frmViewSchedule::StatusChange::isConfirmed(Changing &one) const {
     if (m_status == Scst::Paused)
         return true;
+    if (m_status == Scst::Cancelled)
+        return VarnekLan::ShowMessage(u"CancelOrderConfirm"_s, one.order.OrderId) == VarnekLan::Yes;
     if (m_status != Scst::Working)
         return VarnekLan::ShowMessage(u"ActionOrderConfirm"_s, m_caption, one.order.OrderId) != VarnekLan::No;
     // The orders that have just started with it have no results yet, and need none.

@@ -8,7 +8,9 @@
 #include "core/system/ProgramState.h"
 #include "data/consumption/Consumption.h"
 #include "data/fields/Calcs.h"
+#include "data/fields/newFieldValues.h"
 #include "data/machine/Mach.h"
+#include "data/machine/Mtp2.h"
 #include "data/order/Prpr.h"
 #include "data/order/orderOfPieces.h"
 #include "data/order/productTypes.h"
@@ -23,8 +25,10 @@
 #include "data/record/usedMaterials.h"
 #include "data/recordValues.h"
 #include "production/productionChange.h"
+#include "production/productionEntry.h"
 
 using namespace Qt::StringLiterals;
+using VarnekUtiCommon::StampAfter;
 
 namespace {
 
@@ -100,21 +104,36 @@ QString productFor(const OrderPeriod &period, const Made &made) {
     return {};
 }
 
-std::optional<double> countedAs(const Tspr &made, const QString &product) {
+// Another product has other fields. Their values are those of its order, else what was entered before.
+bool changeFields(const Tspr &made, const OrderPeriod &period, const QString &product) {
+    const modFields::KeepFieldSet callers;
+    const QString stamp = made.DateTime();
+    modFieldsGen::NewValuesRequest request;
+    request.owner = product;
+    request.owner2 =
+        Mtp2::GetId(period.machine, TimeUsageForStandards(period.machine, stamp), product, stamp);
+    request.record = made.Id;
+    request.machDate = made.MachDate;
+    return modFieldsGen::ReplaceFieldValues(request,
+                                            modFieldsGen::ValuesOf({period.order, made.Id}, request));
+}
+
+std::optional<double> countedAs(const Tspr &made, const OrderPeriod &period, const QString &product) {
     Mach machine;
     Calcs calculation;
     if (!machine.GetRecord(made.Machine()) || !calculation.GetRecord(machine.Id_Calc))
         return {};
-    return CountedAs(made, product, calculation);
+    return CountedAs(made, product, calculation, [&] { return changeFields(made, period, product); });
 }
 
 // Another product uses other materials.
-bool changeUse(const Tspr &before, const OrderPeriod &period, const QString &product, double quantity) {
+bool changeUse(const Tspr &before, const FieldSet &formerFields, const OrderPeriod &period,
+               const QString &product, double quantity) {
     Tspr after = before;
     after.PN = period.orderId;
     after.Id_Prod = product;
     after.Qt = quantity;
-    return modIO::CorrectMaterials(before, after) &&
+    return modIO::CorrectMaterials(before, after, formerFields) &&
            Consumption::UpdateByLink({.table = u"TSPR"_s,
                                       .record = after.Id,
                                       .product = after.Id_Prod,
@@ -156,6 +175,26 @@ bool confirmsLostPieces(const sche &order, const QList<Scst> &periods, qsizetype
     }
     return lost == 0 || VarnekLan::ShowMessage(u"OrderBeginsLater"_s, order.OrderId,
                                                quantityText(order.Id_Prod, lost)) == VarnekLan::Yes;
+}
+
+bool confirmsBooking(const QList<OrderPeriod> &periods, const QString &orderId) {
+    QMap<std::pair<QString, QString>, double> lost; // by order and product
+    for (const OrderPeriod &period : periods) {
+        for (const Made &made : madeForOthers(period)) {
+            if (!productFor(period, made).isEmpty())
+                lost[{made.orderId, made.product}] += made.quantity;
+        }
+    }
+    requireAnswer();
+    if (lost.isEmpty() || lost.lastKey().first.isEmpty()) // nobody's
+        return VarnekLan::ShowMessage(u"scst_integrity_02"_s, orderId) == VarnekLan::Yes;
+    QStringList pieces;
+    for (const auto &[from, quantity] : lost.asKeyValueRange()) {
+        const auto &[order, product] = from;
+        pieces << u"%1: %2 %3"_s.arg(order.isEmpty() ? VarnekLan::TranslateText(u"NoOrder"_s) : order,
+                                     quantityText(product, quantity), product);
+    }
+    return VarnekLan::ShowMessage(u"OrderTakesPieces"_s, orderId, pieces.join(u'\n')) == VarnekLan::Yes;
 }
 
 // Also what the ERP system is still to hear.
@@ -222,15 +261,19 @@ bool bookToOrder(const OrderPeriod &period, QString &error) {
         change.setKey(u"PN"_s, period.orderId).setKey(u"Id_Prod"_s, product);
         if (product != made.product) {
             Tspr before;
-            const std::optional<double> quantity =
-                before.GetRecord(made.id) ? countedAs(before, product) : std::nullopt;
+            FieldSet formerFields;
+            std::optional<double> quantity;
+            if (before.GetRecord(made.id)) {
+                samples.emplace(before);
+                modFields::ReadFieldValuesInto(formerFields, u"ProF"_s, u"PrFi"_s, made.id);
+                quantity = countedAs(before, period, product);
+            }
             if (!quantity) {
                 error = made.product + u" -> "_s + product;
                 return false;
             }
             change.set(u"QT"_s, now = *quantity);
-            samples.emplace(before);
-            if (!changeUse(before, period, product, now)) {
+            if (!changeUse(before, formerFields, period, product, now)) {
                 error = VarnekLan::TranslateText(u"TheIO"_s);
                 return false;
             }
@@ -247,4 +290,25 @@ bool bookToOrder(const OrderPeriod &period, QString &error) {
     modScheOperations::tellResult(period.machine, period.from);
     former.removeDuplicates();
     return std::all_of(former.begin(), former.end(), &sche::CountLater);
+}
+
+void moveStartRecord(const OrderPeriod &former, const QString &start) {
+    const auto find = [&](const QString &condition, const QString &order) {
+        return record::load<Tspr>({.table = u"TSPR"_s, .where = condition, .orderBy = order, .limit = 1})
+            .value(0);
+    };
+    const Tspr first = find(machineRange(former.machine, former.from, former.to) + u" AND QT=0 AND PN="_s +
+                                sqlText(former.orderId),
+                            u"MachDate,Id"_s);
+    if (first.Id.isEmpty())
+        return;
+    const Tspr other =
+        find(machineRange(former.machine, start, first.DateTime()) + u" AND Id_Prod<>"_s +
+                 sqlText(first.Id_Prod) + u" AND "_s + modMain::IsOfProdType(u"TSPR"_s, modMain::GoodProduct),
+             u"MachDate DESC"_s);
+    ChangedProduction change{.before = first, .after = first};
+    change.after.MachDate = former.machine + (other.Id.isEmpty() ? start : StampAfter(other.DateTime(), 1));
+    if (wasAnswered() && change.after.MachDate != first.MachDate &&
+        RewriteProduction(change) == ChangeResult::Changed)
+        modScheOperations::tellResult(former.machine, std::min(first.DateTime(), change.after.DateTime()));
 }

@@ -11,6 +11,7 @@ struct OrderPeriod {
     QString to;   // not included
     QString orderId;
     QString product;
+    QString order = {}; // its record, whose fields the pieces take over
 };
 
 // As people read it: some products are counted in percent.
@@ -20,6 +21,9 @@ QString quantityText(const QString &product, double quantity);
 // at the machine before. Asks the person whether that is meant.
 bool confirmsLostPieces(const sche &order, const QList<Scst> &periods, qsizetype moved, const QString &start);
 
+// Asks the person before pieces are booked to the order, and tells which other orders lose some.
+bool confirmsBooking(const QList<OrderPeriod> &periods, const QString &orderId);
+
 // The ERP system takes back what was reported there for other orders. Stops at the first that it refuses.
 // Never within a transaction.
 bool cancelOthersAtErp(const OrderPeriod &period, QString &error);
@@ -27,7 +31,11 @@ bool cancelOthersAtErp(const OrderPeriod &period, QString &error);
 void tellOthersAgain(const OrderPeriod &period);
 
 // Books the productions of other orders that did not work then to this one, as its product, its scrap or its
-// rework; the central station counts those orders anew. False: one
-// could not be written, or its quantity not be counted as the other product. The caller holds the
-// transaction.
+// rework; the central station counts those orders anew. False: one could not be written, or its quantity not
+// be counted as the other product. The caller holds the transaction.
 bool bookToOrder(const OrderPeriod &period, QString &error);
+
+// The order began at another moment than that period. The empty record of its start says from when on the
+// machine makes the product, and how many pieces there can be: it moves along, but not in front of other
+// products, or the machine would go back to those.
+void moveStartRecord(const OrderPeriod &former, const QString &start);

@@ -56,21 +56,6 @@ int countedPieces(const Mach &machine, int slot, const QString &product, const Q
     return int(double(from.secsTo(now)) * machine.State.CycleQ / machine.State.CycleT * share[slot]);
 }
 
-// Of each field the first value, such as the lot.
-modFieldsGen::EnteredValues fieldsFrom(const QStringList &records, const QString &product) {
-    modFieldsGen::EnteredValues values;
-    for (const QString &record : records) {
-        if (record.isEmpty())
-            continue;
-        modFields::PrepareOwnerFields({.owner = product, .record = record});
-        for (const Field &field : std::as_const(modFields::fields())) {
-            if (field.hasValue() && !modFields::answerFor(field, values))
-                values.append({field.Id, field.Var, field.ValueTexts});
-        }
-    }
-    return values;
-}
-
 // What people would enter with the pieces, and what went into them.
 void recordDetails(const Tspr &made, const sche &order) {
     const database::WritesOfData writes;
@@ -94,8 +79,7 @@ void recordDetails(const Tspr &made, const sche &order) {
                                                .stamp = made.DateTime(),
                                                .orderId = made.PN,
                                                .except = made.Id});
-    if (!modFieldsGen::InsertFieldValues(fields, fieldsFrom(sources, made.Id_Prod)) ||
-        !materials ||
+    if (!modFieldsGen::InsertFieldValues(fields, modFieldsGen::ValuesOf(sources, fields)) || !materials ||
         !modIO::CreateIORecords({.owner = made.Id, .machDate = made.MachDate, .pieces = made.Qt},
                                 materials->inputs, materials->outputs))
         throw RunTimeError(edb().GetLastError(0), u"What simulated pieces used could not be recorded"_s);

@@ -307,6 +307,22 @@ bool AskFields(const NewValuesRequest &request, EnteredValues &entered) {
     return true;
 }
 
+EnteredValues ValuesOf(const QStringList &records, const NewValuesRequest &request) {
+    EnteredValues values;
+    modFields::FieldsRequest source = request;
+    for (const QString &record : records) {
+        if (record.isEmpty())
+            continue;
+        source.record = record;
+        modFields::PrepareOwnerFields(source);
+        for (const Field &field : std::as_const(modFields::fields())) {
+            if (field.hasValue() && !modFields::answerFor(field, values))
+                values.append({field.Id, field.Var, field.ValueTexts});
+        }
+    }
+    return values;
+}
+
 bool InsertFieldValues(const NewValuesRequest &request, const EnteredValues &entered) {
     if (request.reload)
         modFields::LoadOwnerFieldDefs(request.definitions, request.owner, request.owner2, request.kind,

@@ -28,6 +28,8 @@ struct NewValuesRequest : modFields::FieldsRequest {
 // Works on the current set: keep it with KeepFieldSet where it is needed afterwards. False: the operator
 // cancelled; the answers before stay.
 bool AskFields(const NewValuesRequest &request, EnteredValues &entered);
+// Of each field the first value that one of these records has, such as the lot: where nobody is asked.
+EnteredValues ValuesOf(const QStringList &records, const NewValuesRequest &request);
 // Stores the answers as values of request.record. A field that was not asked for gets its default value.
 bool InsertFieldValues(const NewValuesRequest &request, const EnteredValues &entered);
 // The same in place of the values that the record has, which stay when one is refused.

@@ -194,8 +194,9 @@ bool ScheSet::Load(const Filter &filter, int sortColumn, sche::GridRows &list) {
     try {
         const QString condition = conditionOf(filter);
         step = 180;
-        const QList<sche> orders =
-            record::load<sche>({.table = u"Sche"_s, .where = condition, .baseline = filter.baseline});
+        const QList<sche> orders = record::load<sche>({.table = filter.isArchived ? u"Sche_h"_s : u"Sche"_s,
+                                                       .where = condition,
+                                                       .baseline = filter.baseline});
         requireAnswer();
         step = 385;
         OrderRows rows(filter, sortColumn, list);

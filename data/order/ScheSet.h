@@ -22,6 +22,7 @@ struct Filter {
     bool allLines = true;          // else, without a line, only these
     QStringList lines;
     int baseline = 0;
+    bool isArchived = false; // only what has gone to history
     bool operator==(const Filter &) const = default;
 };
 // Adds the rows. A fixed number of queries, however many orders there are. False: they could not be read, and

@@ -41,7 +41,7 @@ struct Scst {
                                       {"Target", &Scst::Target}});
     }
 
-    enum OrderStatus { Draft, Scheduled, Working, Paused, Prefinished, Ended, Cancelled };
+    enum OrderStatus { Draft, Scheduled, Working, Paused, Prefinished, Ended, Cancelled, Archived };
     static QString StatusText(int status);
 
     // --- Questions. Without an answer from the database they tell what permits nothing.

@@ -159,7 +159,14 @@ TEST_F(ViewScheduleTest, SaysThatOtherFiltersHideAnOrder) {
     };
     EXPECT_EQ(searchFor(u"na-10"_s), VarnekLan::GetMessageText(u"OrderHidden"_s, u"na-10"_s));
     EXPECT_EQ(searchFor(u"NA"_s), VarnekLan::GetMessageText(u"OrderHidden"_s, u"NA"_s));
-    EXPECT_EQ(searchFor(u"NA-1"_s), VarnekLan::TranslateText(u"NoReleasedOrders"_s)) << "no whole number";
+    const QString end =
+        control<ui::TextBox>(u"txtDateTo"_s).text() + u' ' + control<ui::TextBox>(u"txtTimeTo"_s).text();
+    const QString none = searchFor(u"NA-1"_s);
+    EXPECT_TRUE(none.startsWith(u"No released orders until "_s + end)) << "no whole number";
+    EXPECT_EQ(searchFor({}), none) << "the next one may begin right after the shift";
+    database().run(u"INSERT INTO z9sche_h SELECT * FROM z9sche;DELETE FROM z9sche"_s);
+    EXPECT_EQ(searchFor(u"NA-10"_s), u"NA-10: Archived"_s);
+    control<ui::TextBox>(u"txtDateTo"_s).setText({});
     EXPECT_EQ(searchFor({}), VarnekLan::TranslateText(u"NoReleasedOrders"_s));
 }
 
@@ -365,6 +372,73 @@ TEST_F(ViewScheduleTest, CorrectsStartsWithTheirOrder) {
     database().run(u"UPDATE z9sche SET OrderId='NEW' WHERE Id='A'"_s);
     EXPECT_EQ(move(4, hoursFromNow(-0.07), {}), VarnekLan::GetMessageText(u"UpdateTableRequired"_s));
     EXPECT_EQ(control<ui::TextBox>(u"txtFilter"_s).text(), u"NEW"_s);
+}
+
+// Others' pieces change only in the time that the order gains, and who agrees has read whose they are.
+TEST_F(ViewScheduleTest, AnEarlierStartTakesWhatWasMadeSince) {
+    addOrder(u"A"_s, u"IM03"_s, {Scst::Scheduled, Scst::Working, Scst::Paused});
+    const QString began = field(u"A"_s, u"Started"_s);
+    const auto record = [](int id, const QString &stamp, const QString &order, const QString &product,
+                           double pieces) {
+        database().run(
+            u"INSERT INTO z9tspr SET Id='%1',MachDate='IM03%2',PN='%3',Id_Prod='%4',QA=%5,QT=%5"_s.arg(id)
+                .arg(stamp, order, product)
+                .arg(pieces));
+    };
+    const auto records = [] {
+        return database()
+            .run(u"SELECT CONCAT(Id,PN,'=',Id_Prod) FROM z9tspr ORDER BY Id"_s)
+            .trimmed()
+            .replace(u'\n', u' ');
+    };
+    database().run(u"DELETE FROM z9tspr"_s);
+    record(1, hoursFromNow(-0.85), u"X-1"_s, u"HOUS150"_s, 7);
+    record(2, hoursFromNow(-0.75), u"X-1"_s, u"HOUS150"_s, 5);
+    record(3, hoursFromNow(-0.72), u""_s, u"IMP060"_s, 0.0004);
+    record(4, began, u"NA-10"_s, u"HOUS150"_s, 0); // of its start
+    record(5, hoursFromNow(-0.6), u"X-1"_s, u"HOUS150"_s, 3);
+    open();
+    mark(u"A"_s);
+    press(u"cmdSchePeriods"_s);
+    auto &periods = control<ui::FlexGrid>(u"mshSchePeriods"_s);
+    const auto startAt = [&](const QString &stamp, int answer) {
+        hand::click(periods, periods.cellRect(2, 5).center());
+        enterStart(stamp);
+        messages.texts.clear();
+        messages.styles.clear();
+        messages.answers = {answer};
+        press(u"cmdScheUpdQT"_s);
+        return messages.texts.join(u'|');
+    };
+    const QString earlier = hoursFromNow(-0.8);
+    const auto startRecord = [] {
+        return database().run(u"SELECT RIGHT(MachDate,14) FROM z9tspr WHERE Id='4'"_s).trimmed();
+    };
+    const QString asked = startAt(earlier, VarnekLan::No);
+    EXPECT_TRUE(asked.contains(u"NA-10:\nno order: 0.0004 IMP060\nX-1: 5 HOUS150\n"_s))
+        << asked.toStdString();
+    EXPECT_EQ(messages.styles, QList<int>{292}) << "No is preselected";
+    EXPECT_EQ(records(), u"1X-1=HOUS150 2X-1=HOUS150 3=IMP060 4NA-10=HOUS150 5X-1=HOUS150"_s);
+    EXPECT_EQ(startRecord(), VarnekUtiCommon::StampAfter(database()
+                                                             .run(u"SELECT RIGHT(MachDate,14) FROM z9tspr "
+                                                                  "WHERE Id='3'"_s)
+                                                             .trimmed(),
+                                                         1))
+        << "the machine doesn't go back to the other product";
+
+    startAt(began, VarnekLan::Yes); // nothing is gained
+    startAt(earlier, VarnekLan::Yes);
+    EXPECT_EQ(records(), u"1X-1=HOUS150 2NA-10=HOUS150 3NA-10=HOUS150 4NA-10=HOUS150 5X-1=HOUS150"_s)
+        << messages.texts.join(u'|').toStdString();
+    EXPECT_EQ(startRecord(), earlier);
+    EXPECT_TRUE(startAt(earlier, VarnekLan::Yes).contains(u"X-1: 3 HOUS150"_s)) << "the whole period";
+    EXPECT_EQ(records(), u"1X-1=HOUS150 2NA-10=HOUS150 3NA-10=HOUS150 4NA-10=HOUS150 5NA-10=HOUS150"_s);
+
+    // The central station has counted.
+    database().run(u"UPDATE z9scst SET Qt=8 WHERE Id='A1'"_s);
+    emit plantChanges().changed(PlantChanges::Own, u"IM03"_s, earlier);
+    EXPECT_TRUE(hand::waitUntil([&] { return periods.cellText(2, 6) == u"8"_s; }));
+    EXPECT_EQ(periods.row(), 2);
 }
 
 // A part of the same order counts until the next one begins, and those that work together share their pieces.

@@ -26,7 +26,7 @@ protected:
         person.Id = u"X"_s;
         SetCurrentPerson(person);
     }
-    const OrderPeriod period{u"M"_s, u"20270113080000"_s, u"20270113100000"_s, u"1"_s, u"A"_s};
+    const OrderPeriod period{u"M"_s, u"20270113080000"_s, u"20270113100000"_s, u"1"_s, u"A"_s, u"O1"_s};
     ShownMessages messages;
 };
 
@@ -39,9 +39,16 @@ TEST_F(PeriodProductionTest, BooksWhatWasRecordedForOtherOrders) {
                    "('T','M20270113084000','3',1,'WOOD',9,9);"
                    "INSERT INTO z9comd (Id,ConsMin,IO) VALUES ('A-E-20260101000000',0.5,0);"
                    "INSERT INTO z9tsco (Id,MachDate,Cons,Id_CoTy,Link) VALUES "
-                   "('C','M20270113084000',90,'E','TSPR3')"_s);
+                   "('C','M20270113084000',90,'E','TSPR3');"
+                   "INSERT INTO z9prof (Id,Id2,Var,FType) VALUES ('A.LOT','A','LOT',4),"
+                   "('A.NOTE','A','NOTE',4),('B.LOT','B','LOT',4),('B.NOTE','B','NOTE',4);"
+                   "INSERT INTO z9prfi (Id,Id2,Id_Field,Val) VALUES ('1','O1','A.LOT','L-A'),"
+                   "('2','3','B.LOT','L-B'),('3','3','B.NOTE','wet')"_s);
     QString error;
     ASSERT_TRUE(runInTransaction([&] { return bookToOrder(period, error); }, &error)) << error.toStdString();
+    EXPECT_EQ(database().run(u"SELECT Id_Field,Val FROM z9prfi WHERE Id2='3' ORDER BY 1"_s),
+              u"A.LOT\tL-A\nA.NOTE\twet\n"_s)
+        << "the lot of the order, and what was entered";
     EXPECT_EQ(database().run(u"SELECT Id,PN,Id_Prod,QT,Id_Sync FROM z9tspr ORDER BY Id"_s),
               u"1\t1\tA\t3\tE1\n"  // its own already
               "2\t1\tA\t3\t\n"     // to be reported anew
