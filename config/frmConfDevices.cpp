@@ -20,12 +20,19 @@ using namespace Qt::StringLiterals;
 namespace {
 
 constexpr int longestId = 8; // that a message can name
-constexpr int flagColumns[] = {1, 2, 3, 4, 5, 15, 23};
 
 QStringList texts(const QString &key, int width = 1) {
     return VarnekUti::textsOfCodes([&](int code) {
         return VarnekLan::TranslateText(key + QString::number(code).rightJustified(width, u'0'));
     });
+}
+
+// The list reads as the entries do.
+QStringList itemsOf(const ui::ComboBox *list) {
+    QStringList items;
+    for (int i = 0; i < list->listCount(); ++i)
+        items << list->list(i);
+    return items;
 }
 
 // Fixed resolutions begin with 3, behind the full screen.
@@ -35,26 +42,47 @@ int placeOfSize(int size) {
 int sizeAt(int place) {
     return place <= 0 ? 0 : place + 2;
 }
+QStringList sizesOf(const ui::ComboBox *list) {
+    QStringList sizes = itemsOf(list);
+    for (int size = 1; size < sizeAt(1); ++size)
+        sizes.insert(size, QString());
+    return sizes;
+}
 
 } // namespace
 
 frmConfDevices::frmConfDevices()
-    : ConfigurationOf(u"frmConfDevices"_s,
-                      {.record = "EDevice",
-                       .columns = {"grtDevices", {{"9AL", &Devi::Id},         {"1AL", &Devi::KI},
-                                                  {"1AL", &Devi::Superv},     {"1AL", &Devi::HideHelp},
-                                                  {"1AL", &Devi::AdminExits}, {"1AL", &Devi::Demo},
-                                                  {"1AL", &Devi::NoKeyb},     {"10AL", &Devi::Lines},
-                                                  {"10AL", &Devi::Processes}, {"4NR", &Devi::AutoLogOut},
-                                                  {"1AL", &Devi::LogDetail},  {"1AL", &Devi::DefRatio},
-                                                  {"2AL", &Devi::FDOW},       {"1AL", &Devi::DataType},
-                                                  {"20AL", &Devi::DataCust},  {"1AL", &Devi::AllowMin},
-                                                  {"1AL", &Devi::Resize},     {"1AL", &Devi::Login},
-                                                  {"17AL", &Devi::Mac},       {"25AL", &Devi::Url},
-                                                  {"2AL", &Devi::VisType},    {"2NR", &Devi::ScrWait},
-                                                  {"2NR", &Devi::ScrPresent}, {"2AL", &Devi::PreselectTeam},
-                                                  {"2AL", &Devi::Theme},      {"2AL", &Devi::PeriodToShow}}},
-                       .isBefore = [](const Devi &a, const Devi &b) { return a.Id < b.Id; }}) {
+    : ConfigurationOf(
+          u"frmConfDevices"_s,
+          {.record = "EDevice",
+           .columns = {"grtDevices",
+                       {{"9AL", &Devi::Id},
+                        {"1AL", &Devi::KI, &asTick},
+                        {"1AL", &Devi::Superv, &asTick},
+                        {"1AL", &Devi::HideHelp, &asTick},
+                        {"1AL", &Devi::AdminExits, &asTick},
+                        {"1AL", &Devi::Demo, &asTick},
+                        {"1AL", &Devi::NoKeyb, [this] { return itemsOf(cmbKeyboard); }},
+                        {"10AL", &Devi::Lines},
+                        {"10AL", &Devi::Processes},
+                        {"4NR", &Devi::AutoLogOut},
+                        {"1AL", &Devi::LogDetail, [this] { return itemsOf(cmbLogDetail); }},
+                        {"1AL", &Devi::DefRatio, [this] { return itemsOf(cmbDefRatio); }},
+                        {"2AL", &Devi::FDOW, [this] { return itemsOf(cmbFDOW); }},
+                        {"1AL", &Devi::DataType, [this] { return itemsOf(cmbDataType); }},
+                        {"20AL", &Devi::DataCust},
+                        {"1AL", &Devi::AllowMin, &asTick},
+                        {"1AL", &Devi::Resize, [this] { return sizesOf(cmbResize); }},
+                        {"1AL", &Devi::Login, [this] { return itemsOf(cmbLogin); }},
+                        {"17AL", &Devi::Mac},
+                        {"25AL", &Devi::Url},
+                        {"2AL", &Devi::VisType, [this] { return itemsOf(cmbVisType); }},
+                        {"2NR", &Devi::ScrWait},
+                        {"2NR", &Devi::ScrPresent},
+                        {"2AL", &Devi::PreselectTeam, &asTick},
+                        {"2AL", &Devi::Theme, [this] { return itemsOf(cmbTheme); }},
+                        {"2AL", &Devi::PeriodToShow, [this] { return itemsOf(cmbPeriodToShow); }}}},
+           .isBefore = [](const Devi &a, const Devi &b) { return a.Id < b.Id; }}) {
     describe();
     bindEntries();
     connectEntries();
@@ -232,36 +260,6 @@ void frmConfDevices::fillChoices() {
     fill(cmbLogin, texts(u"Login"_s, 2));
     fill(cmbKeyboard, texts(u"Keyboard"_s, 2));
     fill(cmbTheme, texts(u"Theme_"_s, 3));
-}
-
-void frmConfDevices::columnsLaidOut() {
-    for (const int flag : flagColumns)
-        m_flex->setColWords(flag, {{}, u"✓"_s});
-}
-
-// The list reads as the entries do.
-void frmConfDevices::rowsShown() {
-    const auto itemsOf = [](const ui::ComboBox *list) {
-        QStringList items;
-        for (int i = 0; i < list->listCount(); ++i)
-            items << list->list(i);
-        return items;
-    };
-    for (const auto &[column, list] : {std::pair{6, cmbKeyboard},
-                                       {10, cmbLogDetail},
-                                       {11, cmbDefRatio},
-                                       {12, cmbFDOW},
-                                       {13, cmbDataType},
-                                       {17, cmbLogin},
-                                       {20, cmbVisType},
-                                       {24, cmbTheme},
-                                       {25, cmbPeriodToShow}})
-        m_flex->setColWords(column, itemsOf(list));
-    constexpr int sizeColumn = 16;
-    QStringList sizes = itemsOf(cmbResize);
-    for (int size = 1; size < sizeAt(1); ++size)
-        sizes.insert(size, QString());
-    m_flex->setColWords(sizeColumn, sizes);
 }
 
 // --- One terminal

@@ -13,8 +13,6 @@ public:
 protected:
     using Terminal = Renamable<Devi>;
     QList<Terminal> readAll() override;
-    void columnsLaidOut() override;
-    void rowsShown() override;
     Terminal newRecord() const override;
     void entriesShown() override;
     bool isEdited() const override;

@@ -14,7 +14,7 @@ frmConfEvents::frmConfEvents()
                                            .columns = {"grtEvents",
                                                        {{"4NR", &EventType::Id},
                                                         {"25AL", &EventType::Desc},
-                                                        {"3NL", &EventType::AvailableForUsers}}},
+                                                        {"3NL", &EventType::AvailableForUsers, &asTick}}},
                                            .isBefore = [](const EventType &a, const EventType &b) {
                                                return a.Id.toInt() < b.Id.toInt();
                                            }}) {
@@ -34,11 +34,6 @@ frmConfEvents::frmConfEvents()
     m_entries.item(cmbId, &EventType::Id)
         .text(txtDesc, &EventType::Desc, "lblDescKeyb", {.mandatory = true})
         .check(chkAvailableForUsers, &EventType::AvailableForUsers);
-}
-
-void frmConfEvents::columnsLaidOut() {
-    constexpr int available = 2;
-    m_flex->setColWords(available, {{}, u"✓"_s});
 }
 
 EventType frmConfEvents::newRecord() const {

@@ -22,7 +22,6 @@ public:
     frmConfEvents();
 
 protected:
-    void columnsLaidOut() override;
     EventType newRecord() const override;
     bool isEdited() const override;
     bool isRight(EventType &, const EventType *) const override;

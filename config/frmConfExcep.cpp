@@ -10,7 +10,6 @@ namespace {
 
 constexpr qsizetype dayLength = 8;
 constexpr int machineColumn = 4;
-constexpr int includeColumn = 6;
 
 struct OwnerTable {
     const char *table;
@@ -42,7 +41,7 @@ frmConfExcep::frmConfExcep()
                                                       {"lblTimeUsage", "4AL", &Shie::Id_TU},
                                                       {"lblMach", "4AL", &DateException::Id_Mach},
                                                       {"lblOrderActive", "1AL", &conditionText},
-                                                      {"chkInclude", "1AL", &Shie::Include}},
+                                                      {"chkInclude", "1AL", &Shie::Include, &asTick}},
                                           .isBefore = std::less<DateException>()}) {
     using namespace layout;
     buildFrame({
@@ -137,7 +136,6 @@ QList<DateException> frmConfExcep::readAll() {
 }
 
 void frmConfExcep::columnsLaidOut() {
-    m_list->setColWords(includeColumn, {{}, u"✓"_s});
     for (ui::GridBase *grid : std::initializer_list<ui::GridBase *>{m_list, m_titles}) {
         if (isOfTask())
             grid->setColWidth(machineColumn, 0);

@@ -10,7 +10,7 @@ using namespace Qt::StringLiterals;
 namespace {
 
 constexpr int longestValue = 341;
-enum Column { UseColumn = 6, ClassColumn = 8, FirstFlag = 10, LastFlag = 12 };
+enum Column { UseColumn = 6, ClassColumn = 8 };
 enum ValueList { NoList, NewList, FirstValueList }; // in cmbId_Comb
 
 bool isNumber(int type) {
@@ -47,9 +47,9 @@ frmConfFields::frmConfFields()
                                                         {"10AL", &OwnedField::Id_Calc},
                                                         {"10AL", &OwnedField::classText},
                                                         {"8NL", &OwnedField::MaxLength},
-                                                        {"2AL", &OwnedField::Calculated},
-                                                        {"2AL", &OwnedField::Locked},
-                                                        {"2AL", &OwnedField::Inherits}}}}) {
+                                                        {"2AL", &OwnedField::Calculated, &asTick},
+                                                        {"2AL", &OwnedField::Locked, &asTick},
+                                                        {"2AL", &OwnedField::Inherits, &asTick}}}}) {
     describe();
     bindEntries();
     connect(cmbFType, &ui::Widget::clicked, this, &frmConfFields::applyType);
@@ -169,8 +169,6 @@ void frmConfFields::fillLists() {
 }
 
 void frmConfFields::columnsLaidOut() {
-    for (int flag = FirstFlag; flag <= LastFlag; ++flag)
-        m_flex->setColWords(flag, {{}, u"✓"_s});
     if (m_table == u"CAuF") {
         m_flex->setColWidth(UseColumn, 0);
         m_flex->setColWidth(ClassColumn, 0);

@@ -13,8 +13,6 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-enum Column { TypeColumn = 2, ScheduledColumn = 26, ArchivedColumn = 27 };
-
 QString inOrder(const QString &ids) {
     QStringList list = links::ids(ids);
     Pieces::StrPiecesOrderAndUnique(list);
@@ -30,7 +28,8 @@ frmConfLines::frmConfLines()
            .columns = {"grtLines",
                        {{"15AL", &Line::Id},
                         {"30AL", &Line::Desc},
-                        {"1AL", [](const Area &area) { return area.holdsAreas() ? u"1"_s : u"0"_s; }},
+                        {"1AL", [](const Area &area) { return area.holdsAreas() ? u"1"_s : u"0"_s; },
+                         &asTick},
                         {"25AL", &Line::Elements},
                         {"40AL", &Line::Alg},
                         {"0NL", &Line::Y0},
@@ -54,8 +53,8 @@ frmConfLines::frmConfLines()
                         {"6NL", &Line::ImgHeight},
                         {"0AL", &Line::WBS},
                         {"0AL", &Line::DriverIP},
-                        {"1AL", &Line::Scheduled},
-                        {"1AL", &Line::Archived},
+                        {"1AL", &Line::Scheduled, &asTick},
+                        {"1AL", &Line::Archived, &asTick},
                         {"10AL", &Line::Represent}}},
            .isBefore = [](const Area &a, const Area &b) { return a.Id < b.Id; },
            .used = "TheLine"}) {
@@ -145,11 +144,6 @@ QList<ConfiguredLine> frmConfLines::readAll() {
             area.Represent = representatives.value(area.Id);
     }
     return list;
-}
-
-void frmConfLines::columnsLaidOut() {
-    for (const int flag : {TypeColumn, ScheduledColumn, ArchivedColumn})
-        m_flex->setColWords(flag, {{}, u"✓"_s});
 }
 
 // --- One area

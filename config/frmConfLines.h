@@ -24,7 +24,6 @@ protected:
     QList<Area> readAll() override;
     Area newRecord() const override;
     bool isSame(const Area &one, const Area &other) const override;
-    void columnsLaidOut() override;
     void entriesShown() override;
     bool isEdited() const override;
     bool isRight(Area &typed, const Area *former) const override;

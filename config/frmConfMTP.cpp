@@ -31,7 +31,10 @@ QString unless0(double number) {
 const RecordColumns<UsedTimeUsage> &usageColumns() {
     static const RecordColumns<UsedTimeUsage> columns{
         {"TimeUsage", "15AL",
-         [](const UsedTimeUsage &usage) { return usage.timeUsage + u'-' + usage.description; }},
+         [](const UsedTimeUsage &usage) { return usage.timeUsage + u'-' + usage.description; },
+         [](const UsedTimeUsage &usage) {
+             return modCommon::PresentColor(modCommon::TimeUseTypeColorRole(usage.type));
+         }},
         {"lblMaxTime", "4NR", [](const UsedTimeUsage &usage) { return unless0(usage.MaxTime); }},
         {"lblSigte", "10AL",
          [](const UsedTimeUsage &usage) {
@@ -51,7 +54,10 @@ const RecordColumns<UsedTimeUsage> &usageColumns() {
 }
 const RecordColumns<ProductStandard> &standardColumns() {
     static const RecordColumns<ProductStandard> columns{
-        {"lblProd", "12AL", &ProductStandard::product},
+        {"lblProd", "12AL", &ProductStandard::product,
+         [](const ProductStandard &standard) {
+             return modCommon::PresentColor(modCommon::ProductStateColorRole(standard.type));
+         }},
         {"lblDesc", "20AL", &ProductStandard::description},
         {"lblSince", "12AL", &startText},
         {"lblCycleT", "6NR", &Mtp2::CycleT},
@@ -63,11 +69,10 @@ const RecordColumns<ProductStandard> &standardColumns() {
         {"lblOperationTime", "4NR",
          [](const ProductStandard &standard) { return unless0(standard.OperationTime); }},
         {"lblCalculation", "8AL", &Mtp2::Id_Calc},
-        {"chkDisallowConf", "1AL", &Mtp2::DisallowConf},
-        {"chkPropagateRes", "1AL", &Mtp2::Propagate}};
+        {"chkDisallowConf", "1AL", &Mtp2::DisallowConf, &asTick},
+        {"chkPropagateRes", "1AL", &Mtp2::Propagate, &asTick}};
     return columns;
 }
-constexpr int firstFlag = 11;
 
 } // namespace
 
@@ -321,9 +326,6 @@ void frmConfMTP::showTimeUsages(const QString &chosen) {
     }
     usageColumns().setUp(mshTimeUsages);
     usageColumns().show(m_usages, mshTimeUsages);
-    for (int i = 0; i < m_usages.size(); ++i)
-        mshTimeUsages->setCellMark(
-            i + 1, 0, modCommon::PresentColor(modCommon::TimeUseTypeColorRole(m_usages[i].type)));
     VarnekUti::AutoFitGridColumns(mshTimeUsages, {}, 0);
     const auto place = std::ranges::find(m_usages, chosen, &UsedTimeUsage::timeUsage);
     mshTimeUsages->setRow(place == m_usages.end() ? 0 : int(place - m_usages.begin()) + 1);
@@ -387,12 +389,7 @@ void frmConfMTP::showProducts(const QString &words, const QString &chosen) {
     m_standards = found.list;
     mshProducts->setEmptyText(usage ? QString() : VarnekLan::TranslateText(u"ChooseTimeUsage"_s));
     standardColumns().setUp(mshProducts);
-    for (const int flag : {firstFlag, firstFlag + 1})
-        mshProducts->setColWords(flag, {{}, u"✓"_s});
     standardColumns().show(m_standards, mshProducts);
-    for (int i = 0; i < m_standards.size(); ++i)
-        mshProducts->setCellMark(
-            i + 1, 0, modCommon::PresentColor(modCommon::ProductStateColorRole(m_standards[i].type)));
     VarnekUti::AutoFitGridColumns(mshProducts, {}, 0);
     const auto place = std::ranges::find(m_standards, chosen, &ProductStandard::Id);
     mshProducts->setRow(place == m_standards.end() ? 0 : int(place - m_standards.begin()) + 1);

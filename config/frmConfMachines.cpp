@@ -46,8 +46,6 @@ QString withoutZero(int code, const char *prefix) {
     return code == 0 ? QString() : numbered(prefix, code);
 }
 
-enum Column { ProductionStartColumn = 37, IgnoreErpColumn = 38, LimitColumn = 39 };
-
 } // namespace
 
 frmConfMachines::frmConfMachines()
@@ -93,9 +91,9 @@ frmConfMachines::frmConfMachines()
                 {"3AL", &Mach::Url},
                 {"5AL", &Mach::LockRec},
                 {"5NL", [](const Mach &machine) { return numbered("MachOper", machine.Man & countingBits); }},
-                {"3NR", &Mach::GenPStart},
-                {"2AL", &Mach::InterIgn},
-                {"2AL", &Mach::LimProdToSche},
+                {"3NR", &Mach::GenPStart, &asTick},
+                {"2AL", &Mach::InterIgn, &asTick},
+                {"2AL", &Mach::LimProdToSche, &asTick},
                 {"2AL", [](const Mach &machine) { return withoutZero(machine.AllowConf, "MachAllowConf"); }},
                 {"2AL",
                  [](const Mach &machine) {
@@ -353,11 +351,6 @@ void frmConfMachines::fillChoices() {
     for (const Tius &state : Tius::Load(true))
         states << state.Id + u'-' + state.DescByLang(program().person.Lang);
     fill(cmbStTU, states);
-}
-
-void frmConfMachines::columnsLaidOut() {
-    for (const int flag : {ProductionStartColumn, IgnoreErpColumn, LimitColumn})
-        m_flex->setColWords(flag, {{}, u"✓"_s});
 }
 
 void frmConfMachines::choose(int row, Step step) {

@@ -21,7 +21,6 @@ protected:
     using Machine = ConfiguredMachine;
     QList<Machine> readAll() override;
     Machine newRecord() const override;
-    void columnsLaidOut() override;
     void entriesShown() override;
     bool isEdited() const override;
     bool isSame(const Machine &former, const Machine &now) const override;

@@ -11,13 +11,14 @@ constexpr int mostPeriods = 5; // that the main window offers
 } // namespace
 
 frmConfPeri::frmConfPeri()
-    : ConfigurationOf(
-          u"frmConfPeri"_s,
-          {.record = "EInterval",
-           .columns =
-               {"grtPeriods",
-                {{"8AL", &Peri::Id}, {"12NR", &Peri::Min}, {"2NL", &Peri::Nat}, {"5AL", &Peri::Id_Shift}}},
-           .isBefore = [](const Peri &a, const Peri &b) { return a.Min < b.Min; }}) {
+    : ConfigurationOf(u"frmConfPeri"_s,
+                      {.record = "EInterval",
+                       .columns = {"grtPeriods",
+                                   {{"8AL", &Peri::Id},
+                                    {"12NR", &Peri::Min},
+                                    {"2NL", &Peri::Nat, &asTick},
+                                    {"5AL", &Peri::Id_Shift}}},
+                       .isBefore = [](const Peri &a, const Peri &b) { return a.Min < b.Min; }}) {
     using namespace layout;
     buildFrame({
         .title = u"Intervals"_s,
@@ -52,11 +53,6 @@ void frmConfPeri::ShowIt(ui::Form *returnTo) {
         cmbShift->setListIndex(0);
     }
     ConfigurationWindow::ShowIt(returnTo);
-}
-
-void frmConfPeri::columnsLaidOut() {
-    constexpr int nature = 2;
-    m_list->setColWords(nature, {{}, u"✓"_s});
 }
 
 // The next one often resembles the one before.

@@ -12,7 +12,6 @@ public:
 
 protected:
     using Period = Renamable<Peri>;
-    void columnsLaidOut() override;
     Period newRecord() const override;
     void entriesShown() override;
     bool isEdited() const override;

@@ -18,8 +18,6 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-enum Column { TipsColumn = 7, ReorderColumn = 28, NotifyColumn = 29 };
-
 QList<VarnekLan::LanguageFile> &languages() {
     static QList<VarnekLan::LanguageFile> files = VarnekLan::ListLanguages();
     return files;
@@ -54,7 +52,7 @@ frmConfPersonnel::frmConfPersonnel()
                         {"50AL", &Pers::Email01},
                         {"50AL", &Pers::Email02},
                         {"0AL", &Pers::Code},
-                        {"1AL", &Pers::Tooltips},
+                        {"1AL", &Pers::Tooltips, &asTick},
                         {"5NL", &Pers::Y0},
                         {"5NL", &Pers::G0},
                         {"25AL", &Pers::Lines},
@@ -75,8 +73,8 @@ frmConfPersonnel::frmConfPersonnel()
                         {"0NL", &unitsPercent},
                         {"0AL", &Pers::DecimalSymbol},
                         {"0AL", &Pers::ScheduleFields},
-                        {"0AL", &Pers::OrderScheFields},
-                        {"0AL", &Pers::Notify},
+                        {"0AL", &Pers::OrderScheFields, &asTick},
+                        {"0AL", &Pers::Notify, &asTick},
                         {"0AL", &nothing},
                         {"0AL", &Pers::MaxTime},
                         {"0AL", &nothing}}},
@@ -347,8 +345,6 @@ void frmConfPersonnel::fillChoices() {
 }
 
 void frmConfPersonnel::columnsLaidOut() {
-    for (const int flag : {TipsColumn, ReorderColumn, NotifyColumn})
-        m_list->setColWords(flag, {{}, u"✓"_s});
     constexpr int rowsOfList = 8;
     for (ui::ListBox *box : {lstRole, lstFieldsSche, lstFieldsProd})
         box->setRowHeight(box->height() / rowsOfList);

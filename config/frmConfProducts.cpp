@@ -27,14 +27,6 @@ QString daysUnless0(const Prod &product) {
     return product.*Member == 0 ? QString() : VarnekUtiCommon::FieldToText(product.*Member / secondsOfDay);
 }
 
-enum Column {
-    TypeColumn = 2,
-    GroupColumn = 5,
-    PercentColumn = 6,
-    IgnoreErpColumn = 8,
-    RecurringColumn = 28,
-};
-
 } // namespace
 
 frmConfProducts::frmConfProducts()
@@ -45,13 +37,16 @@ frmConfProducts::frmConfProducts()
                "grtProducts3",
                {{"15AL", &Prod::Id},
                 {"30AL", &described},
-                {"8AL", [](const Product &product) { return modMain::GetProdTypeText(product.ProdType); }},
+                {"8AL", [](const Product &product) { return modMain::GetProdTypeText(product.ProdType); },
+                 [](const Product &product) {
+                     return modCommon::PresentColor(modCommon::ProductStateColorRole(product.ProdType));
+                 }},
                 {"5NR", &Prod::Equiv},
                 {"5NR", &unless0<&Prod::Weight>},
-                {"2AL", &Prod::Group},
-                {"2AL", &Prod::InPct},
+                {"2AL", &Prod::Group, &asTick},
+                {"2AL", &Prod::InPct, &asTick},
                 {"25AL", &Prod::Url},
-                {"2AL", &Prod::InterIgn},
+                {"2AL", &Prod::InterIgn, &asTick},
                 {"0NR", &Prod::Y0},
                 {"0NR", &Prod::G0},
                 {"0NR", &Prod::y1},
@@ -71,7 +66,7 @@ frmConfProducts::frmConfProducts()
                 {"4NR", &daysUnless0<&Prod::Replacement>},
                 {"4NR", &daysUnless0<&Prod::Expiration>},
                 {"4NR", &unless0<&Prod::MinStock>},
-                {"2AL", &Prod::Recurring}}}}) {
+                {"2AL", &Prod::Recurring, &asTick}}}}) {
     describe();
     bindEntries();
     connectEntries();
@@ -253,17 +248,6 @@ void frmConfProducts::fillChoices() {
     modMain::FillProdTypeCombo(cmbProdType);
     const Pers &person = CurrentPerson();
     cmdIO->setEnabled(person.HasRole(Pers::SeesInputs) || person.HasRole(Pers::SeesOutputs));
-}
-
-void frmConfProducts::columnsLaidOut() {
-    for (const int flag : {GroupColumn, PercentColumn, IgnoreErpColumn, RecurringColumn})
-        m_flex->setColWords(flag, {{}, u"✓"_s});
-}
-
-void frmConfProducts::rowsShown() {
-    for (int i = 0; i < list().size(); ++i)
-        m_flex->setCellMark(i + 1, TypeColumn,
-                            modCommon::PresentColor(modCommon::ProductStateColorRole(list()[i].ProdType)));
 }
 
 // The next time all are there again, from the first.

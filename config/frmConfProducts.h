@@ -24,8 +24,6 @@ protected:
     using Product = ConfiguredProduct;
     QList<Product> readAll() override;
     Product newRecord() const override;
-    void columnsLaidOut() override;
-    void rowsShown() override;
     void entriesShown() override;
     bool isEdited() const override;
     bool isRight(Product &typed, const Product *former) const override;

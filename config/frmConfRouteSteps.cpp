@@ -17,7 +17,7 @@ frmConfRouteSteps::frmConfRouteSteps()
                                                             {"20AL", &Rous::Id_Mach},
                                                             {"30AL", &Rous::Desc},
                                                             {"8NR", &Rous::Workload},
-                                                            {"8NR", &Rous::Mandat},
+                                                            {"8NR", &Rous::Mandat, &asTick},
                                                             {"5NR", &Rous::SetupTime},
                                                             {"5NR", &Rous::CycleT},
                                                             {"5NR", &Rous::CycleQ},
@@ -95,11 +95,6 @@ void frmConfRouteSteps::ShowIt(const Opening &opening) {
     lblRoute->setCaption(route.Desc.isEmpty() ? route.Id_Prod : route.Desc);
     fillLists();
     ConfigurationWindow::ShowIt(opening.returnTo);
-}
-
-void frmConfRouteSteps::columnsLaidOut() {
-    constexpr int mandatory = 7;
-    m_list->setColWords(mandatory, {{}, u"✓"_s});
 }
 
 void frmConfRouteSteps::fillLists() {

@@ -28,7 +28,6 @@ protected:
     QHash<QString, QStringList> needs(const Rous &step) const override;
     bool isOneRow() const override { return !isOfOrder(); } // an order's steps have a table of their own
     int placeOf(const Rous &typed, int former) const override;
-    void columnsLaidOut() override;
     void entriesShown() override;
     void insertRecord() override;
     QString nameOf(const Rous &step) const override {

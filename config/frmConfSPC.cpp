@@ -23,8 +23,6 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-constexpr int activeColumn = 4;
-
 QString sinceText(const Meas &measure) {
     return Regional::ToDateStd(VarnekUtiCommon::StampOf(measure.Id));
 }
@@ -44,13 +42,13 @@ const RecordColumns<Prpg> &programColumns() {
                                               {"20AL", &Prpg::Desc},
                                               {"0AL", &Prpg::PrPgType},
                                               {"0AL", &Prpg::Url},
-                                              {"5AL", &Prpg::Status}}};
+                                              {"5AL", &Prpg::Status, &asTick}}};
     return columns;
 }
 const RecordColumns<Meas> &measureColumns() {
     static const RecordColumns<Meas> columns{
         "grtMeasure",
-        {{"2AL", [](const Meas &measure) { return measure.Id_Meas(); }},
+        {{"2AL", [](const Meas &measure) { return measure.Id_Meas(); }, &Meas::Color},
          {"15AL", &Meas::Desc},
          {"5NR", &Meas::SizeSb},
          {"5NR", &Meas::Res},
@@ -62,18 +60,17 @@ const RecordColumns<Meas> &measureColumns() {
          {"6NR", &Meas::UAL},
          {"6NR", &Meas::LAL},
          {"5AL", &Meas::Id_Sour},
-         {"1AL", &Meas::AutoLim},
+         {"1AL", &Meas::AutoLim, &asTick},
          {"4AL", &Meas::Id_Mach},
          {"5NR", &Meas::Every},
          {"12AL", &sinceText},
          {"0NL", &Meas::Color},
-         {"1AL", &Meas::Validations},
+         {"1AL", &Meas::Validations, &asTick},
          {"10AL", &Meas::FieldVar},
          {"10AL", [](const Meas &measure) { return unless0(measure.IgnCheck, ignored); }},
          {"10AL", [](const Meas &measure) { return unless0(measure.Events, events); }}}};
     return columns;
 }
-constexpr int flagColumns[] = {12, 17};
 
 template <typename Record>
 const Record *chosen(const ui::FlexGrid *grid, const QList<Record> &records) {
@@ -319,7 +316,6 @@ void frmConfSPC::showPrograms(const QString &chosen) {
     if (!m_product.isEmpty() && !wasAnswered())
         VarnekLan::ShowMessage(u"DatabaseAway"_s);
     programColumns().setUp(mshProgram);
-    mshProgram->setColWords(activeColumn, {{}, u"✓"_s});
     programColumns().show(m_programs, mshProgram);
     VarnekUti::AutoFitGridColumns(mshProgram, {}, 0);
     const auto place = std::ranges::find(m_programs, chosen, &Prpg::Id);
@@ -350,11 +346,7 @@ void frmConfSPC::showMeasures(const QString &chosen) {
     if (program && !wasAnswered())
         VarnekLan::ShowMessage(u"DatabaseAway"_s);
     measureColumns().setUp(mshMeasure);
-    for (const int flag : flagColumns)
-        mshMeasure->setColWords(flag, {{}, u"✓"_s});
     measureColumns().show(m_measures, mshMeasure);
-    for (int i = 0; i < m_measures.size(); ++i)
-        mshMeasure->setCellMark(i + 1, 0, m_measures[i].Color);
     VarnekUti::AutoFitGridColumns(mshMeasure, {}, 0);
     const auto place = std::ranges::find(m_measures, chosen, &Meas::Id);
     const bool isThere = place != m_measures.end();

@@ -39,7 +39,10 @@ QString described(const Tius &state) {
     return state.DescByLang(program().person.Lang);
 }
 
-enum Column { DescriptionColumn = 3, DefaultColumn = 13, CommentColumn = 15, ProductionColumn = 16 };
+int colourOf(const Tius &state) {
+    return state.TUType < Tius::Title ? modCommon::PresentColor(modCommon::TimeUseTypeColorRole(state.TUType))
+                                      : -1;
+}
 
 } // namespace
 
@@ -51,7 +54,7 @@ frmConfTimeUsages::frmConfTimeUsages()
                        {{"0NL", &Tius::Order},
                         {"4AL", &Tius::Level},
                         {"4AL", &Tius::Id},
-                        {"30AL", &described},
+                        {"30AL", &described, &colourOf},
                         {"5NR",
                          [](const Tius &state) {
                              return state.MaxTime ? QString::number(state.MaxTime) : QString();
@@ -71,10 +74,10 @@ frmConfTimeUsages::frmConfTimeUsages()
                         {"8AL", [](const Tius &state) { return standards::daysText(state.WDays); }},
                         {"5AL", &timeText},
                         {"8AL", [](const Tius &state) { return unless0(state.Blocks, &blocksText); }},
-                        {"2AL", &Tius::TypeDef},
+                        {"2AL", &Tius::TypeDef, &asTick},
                         {"8AL", &classText},
-                        {"2AL", &Tius::ReqCom},
-                        {"2AL", &Tius::ReqRes}}},
+                        {"2AL", &Tius::ReqCom, &asTick},
+                        {"2AL", &Tius::ReqRes, &asTick}}},
            .isTitle = [](const Tius &state) { return state.TUType == Tius::Title; }}) {
     describe();
     bindEntries();
@@ -231,19 +234,6 @@ QList<Renamable<Tius>> frmConfTimeUsages::firstRecords() const {
         states << state;
     }
     return states;
-}
-
-void frmConfTimeUsages::columnsLaidOut() {
-    for (const int flag : {DefaultColumn, CommentColumn, ProductionColumn})
-        m_flex->setColWords(flag, {{}, u"✓"_s});
-}
-
-void frmConfTimeUsages::rowsShown() {
-    for (int i = 0; i < list().size(); ++i) {
-        if (const int type = list()[i].TUType; type < Tius::Title)
-            m_flex->setCellMark(i + 1, DescriptionColumn,
-                                modCommon::PresentColor(modCommon::TimeUseTypeColorRole(type)));
-    }
 }
 
 // --- One time usage

@@ -14,8 +14,6 @@ protected:
     QList<State> readAll() override;
     State newRecord() const override;
     QList<State> firstRecords() const override;
-    void columnsLaidOut() override;
-    void rowsShown() override;
     void entriesShown() override;
     bool isEdited() const override;
     bool isRight(State &typed, const State *former) const override;

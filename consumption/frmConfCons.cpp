@@ -38,7 +38,7 @@ frmConfCons::frmConfCons()
                         {"5AR", &Relation::Co2},
                         {"5AL", &Relation::Id_Unit},
                         {"5AR", &Relation::Seconds},
-                        {"5AL", &Relation::Daily},
+                        {"5AL", &Relation::Daily, &asTick},
                         {"8AL", [](const Relation &relation) { return useText(relation.IO); }}}}}) {
     describe();
     constexpr double most = 1e9;
@@ -166,7 +166,6 @@ void frmConfCons::fillLists() {
 }
 
 void frmConfCons::columnsLaidOut() {
-    m_list->setColWords(DailyColumn, {{}, u"✓"_s});
     const QList<int> hidden =
         isProduct() ? QList<int>{UnitColumn, PeriodColumn, DailyColumn} : QList<int>{UseColumn};
     for (const int column : hidden) {

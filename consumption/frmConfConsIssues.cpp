@@ -9,8 +9,13 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-constexpr int descriptionColumn = 3;
 constexpr int deepest = 3;
+
+int colourOf(const ConsIssueCodeRow &code) {
+    return code.iType == ConsIssueCodeRow::Title
+               ? -1
+               : modCommon::PresentColor(ModConsData::ConsIssueColorRole(code.iType));
+}
 
 // A code without machines has no row, or an empty one.
 bool storeMachines(const QString &code, const QStringList &machines, QString *reason) {
@@ -31,7 +36,7 @@ frmConfConsIssues::frmConfConsIssues()
                        {{"0NL", &Code::Order},
                         {"3AL", &Code::Level},
                         {"4AL", &Code::Id},
-                        {"15AL", &Code::Desc},
+                        {"15AL", &Code::Desc, &colourOf},
                         {"8AL",
                          [](const Code &code) { return ModConsData::GetConsIssueTypeText(code.iType); }}}},
            .isTitle = [](const Code &code) { return code.iType == ConsIssueCodeRow::Title; }}) {
@@ -81,14 +86,6 @@ QList<ConfiguredIssueCode> frmConfConsIssues::readAll() {
 
 bool frmConfConsIssues::isSame(const Code &one, const Code &other) const {
     return record::isSame<ConsIssueCodeRow>(one, other) && one.machines == other.machines;
-}
-
-void frmConfConsIssues::rowsShown() {
-    for (int i = 0; i < list().size(); ++i) {
-        if (const quint8 type = list()[i].iType; type != ConsIssueCodeRow::Title)
-            m_flex->setCellMark(i + 1, descriptionColumn,
-                                modCommon::PresentColor(ModConsData::ConsIssueColorRole(type)));
-    }
 }
 
 void frmConfConsIssues::entriesShown() {

@@ -17,7 +17,6 @@ protected:
     using Code = ConfiguredIssueCode;
     QList<Code> readAll() override;
     bool isSame(const Code &one, const Code &other) const override;
-    void rowsShown() override;
     void entriesShown() override;
     bool isEdited() const override;
     bool isRight(Code &typed, const Code *former) const override;

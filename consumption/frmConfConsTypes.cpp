@@ -5,12 +5,6 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
-
-enum FlagColumn { CostColumn = 4, AutoColumn = 6, IncentiveColumn = 7 };
-
-} // namespace
-
 frmConfConsTypes::frmConfConsTypes()
     : ConfigurationOf(u"frmConfConsTypes"_s,
                       {.record = "EconsType",
@@ -19,10 +13,10 @@ frmConfConsTypes::frmConfConsTypes()
                                     {"20AL", &ConsType::Desc},
                                     {"5NR", &ConsType::Equiv},
                                     {"8AL", &ConsType::Id_Unit},
-                                    {"3AL", &ConsType::Cost},
+                                    {"3AL", &ConsType::Cost, &asTick},
                                     {"8AL", &ConsType::Id_Curr},
-                                    {"3AL", &ConsType::Auto},
-                                    {"3AL", &ConsType::Incentive}}},
+                                    {"3AL", &ConsType::Auto, &asTick},
+                                    {"3AL", &ConsType::Incentive, &asTick}}},
                        .isBefore = [](const ConsType &a, const ConsType &b) { return a.Id < b.Id; }}) {
     using namespace layout;
     buildFrame({
@@ -70,11 +64,6 @@ QList<ConsType> frmConfConsTypes::readAll() {
 
 ConsType frmConfConsTypes::newRecord() const {
     return {.Equiv = 1};
-}
-
-void frmConfConsTypes::columnsLaidOut() {
-    for (const int flag : {CostColumn, AutoColumn, IncentiveColumn})
-        m_list->setColWords(flag, {{}, u"✓"_s});
 }
 
 bool frmConfConsTypes::isRight(ConsType &typed, const ConsType *) const {

@@ -11,7 +11,6 @@ public:
 protected:
     QList<ConsType> readAll() override;
     ConsType newRecord() const override;
-    void columnsLaidOut() override;
     bool isRight(ConsType &typed, const ConsType *former) const override;
     QHash<QString, QStringList> needs(const ConsType &type) const override {
         return {{QStringLiteral("Unit"), {type.Id_Unit}}, {QStringLiteral("Curr"), {type.Id_Curr}}};

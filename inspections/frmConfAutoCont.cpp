@@ -13,7 +13,6 @@ constexpr double mostOften = std::numeric_limits<int>::max();
 constexpr double mostTolerance = 200; // percent
 constexpr int everyDay = 127;
 constexpr float untilNextOne = 100; // percent of the interval
-enum Column { ActiveColumn = 2 };
 
 // In the order of cmbEvent0, which begins with none.
 constexpr int eventBits[] = {0,
@@ -72,7 +71,7 @@ frmConfAutoCont::frmConfAutoCont()
            .columns = {"grtAutoCont",
                        {{"4AL", [](const TaskDefinition &task) { return task.ProcsId.join(u','); }},
                         {"10AL", &TaskDefinition::Code},
-                        {"1AL", &Caut::Active},
+                        {"1AL", &Caut::Active, &asTick},
                         {"3AL", &Caut::typeText},
                         {"1AL", [](const TaskDefinition &task) { return task.Prior ? u"X"_s : QString(); }},
                         {"10AL", &Caut::Ids_Prod},
@@ -336,10 +335,6 @@ void frmConfAutoCont::search() {
         VarnekLan::ShowMessage(u"DatabaseAway"_s);
     setMachines(m_searched);
     showNextStep();
-}
-
-void frmConfAutoCont::columnsLaidOut() {
-    m_flex->setColWords(ActiveColumn, {{}, u"✓"_s});
 }
 
 // First of all it takes machines.

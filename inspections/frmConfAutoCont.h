@@ -29,7 +29,6 @@ public:
 protected:
     QList<TaskDefinition> readAll() override;
     TaskDefinition newRecord() const override;
-    void columnsLaidOut() override;
     void entriesShown() override;
     bool isEdited() const override;
     void showNextStep() override;

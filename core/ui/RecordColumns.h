@@ -7,6 +7,10 @@
 //     columns.setUp(mshMachines);
 //     columns.show(machines, mshMachines);
 //
+// A number may be shown as a tick (&asTick) or in words, and a colour may stand before the text:
+//
+//     {"1AL", &Devi::KI, &asTick}, {"5AL", &Prod::Id, [](const Prod &product) { return colourOf(product); }}
+//
 // Where one text holds the captions of the whole grid, its key stands first and the columns have no titles:
 //
 //     const RecordColumns<Units> columns{"grtUnits", {{"0NL", &Units::Order}, {"30AL", &Units::Id}}};
@@ -14,6 +18,11 @@
 #include "core/common/VarnekUtiCommon.h"
 #include "core/lang/VarnekLan.h"
 #include "core/ui/grids.h"
+#include "platform/ui/FlexGrid.h"
+
+inline QStringList asTick() {
+    return {{}, QStringLiteral("✓")};
+}
 
 template <typename Record>
 class RecordColumns {
@@ -33,12 +42,26 @@ public:
         }
         template <typename Value>
         Column(const char *form, Value value) : Column(nullptr, form, value) {}
+        // The look is a function: of nothing, for the words of the numbers from 0 on, or of the record, for a
+        // colour (-1: none).
+        template <typename Value, typename Look>
+        Column(const char *title, const char *form, Value value, Look look) : Column(title, form, value) {
+            if constexpr (std::is_invocable_v<Look>)
+                m_words = look;
+            else
+                m_colour = look;
+        }
+        template <typename Value, typename Look>
+        requires(!std::is_convertible_v<Value, const char *>) Column(const char *form, Value value, Look look)
+            : Column(nullptr, form, value, look) {}
 
     private:
         friend class RecordColumns;
         const char *m_title;
         const char *m_form;
         std::function<QString(const Record &)> m_text;
+        std::function<QStringList()> m_words;
+        std::function<int(const Record &)> m_colour;
     };
 
     RecordColumns(std::initializer_list<Column> columns) : m_columns(columns) {}
@@ -60,6 +83,13 @@ public:
         for (const Record &record : records)
             rows << row(record);
         VarnekUti::FillGridFromRows(rows, grid);
+        auto *marked = qobject_cast<ui::FlexGrid *>(grid);
+        for (int column = 0; column < m_columns.size(); ++column) {
+            if (m_columns[column].m_words)
+                grid->setColWords(column, m_columns[column].m_words());
+            for (int i = 0; marked && m_columns[column].m_colour && i < records.size(); ++i)
+                marked->setCellMark(i + 1, column, m_columns[column].m_colour(records[i]));
+        }
     }
     // For a row of its own: its cells, parted by tabs.
     QString row(const Record &record) const {
