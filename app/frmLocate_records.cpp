@@ -6,6 +6,7 @@
 #include "app/screens.h"
 #include "core/lang/VarnekLan.h"
 #include "data/machine/Mtp2.h"
+#include "data/realTime.h"
 #include "production/RecordingWindow.h"
 
 using namespace Qt::StringLiterals;
@@ -96,6 +97,8 @@ void frmLocate::assignPersons(const ui::FlexGrid *grid) {
     const QDateTime moment = VarnekUtiCommon::ParseDateText(cell(grid, Moment), true);
     if (!moment.isValid())
         return;
+    if (VarnekUtiCommon::DateToStamp(moment) < realTime::startOfLiveRecords())
+        return void(VarnekLan::ShowMessage(u"RecordArchived"_s));
     screens().assignPersons(
         {.machine = m_machine, .from = VarnekUtiCommon::DateToStamp(moment), .returnTo = this}, {}, false);
 }

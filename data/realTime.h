@@ -42,6 +42,15 @@ inline QString tableWith(const QString &table, const QString &id) {
     return edb().ExistsRecordById(history, id) ? history : table;
 }
 
+// Only for what is that old the database is asked.
+inline bool isArchived(const QString &table, const QString &id, const QString &stamp) {
+    return stamp < startOfLiveRecords() && tableWith(table, id) != table;
+}
+
+// The statement for the last record that fulfils the condition, with all its columns, as long as it counts at
+// the moment. It may have gone to history.
+QString latest(const QString &table, const QString &condition, const QString &moment);
+
 // The machine's records that count at the moment; the last one is in force.
 inline QString until(const QString &machine, const QString &moment) {
     return machineUntil(machine, moment) + QStringLiteral(" AND MachDate>") +

@@ -13,6 +13,7 @@
 #include "data/order/orderOfPieces.h"
 #include "data/order/sche.h"
 #include "data/people/Pers.h"
+#include "data/realTime.h"
 #include "data/recordChanges.h"
 #include "data/recordTexts.h"
 #include "data/recordValues.h"
@@ -72,7 +73,8 @@ void frmTimeProduct::reload() {
         modMain::LoadProductions({.machine = StrId_Process,
                                   .from = m_showsPaused ? u"00000000000000"_s : StrDateTime,
                                   .to = StrDateTimeLimit,
-                                  .lookBack = looksBack && !m_showsPaused},
+                                  .lookBack = looksBack && !m_showsPaused,
+                                  .withHistory = !m_showsPaused},
                                  {.onlyPaused = m_showsPaused});
     QStringList rows;
     for (const ListedProduction &record : found)
@@ -275,8 +277,12 @@ void frmTimeProduct::LoadRowIntoEntry(int row, QString standard) {
         standard = Mtp2::GetId(StrId_Process, TimeUsageForStandards(StrId_Process, record.DateTime()),
                                record.Id_Prod, record.DateTime());
     m_leftFields.reset();
-    const bool hasLinks = modFields::PrepareOwnerFields(
-        {.owner = record.Id_Prod, .owner2 = standard, .record = record.Id, .machine = StrId_Process});
+    const bool isArchived = realTime::isArchived(u"TSPR"_s, record.Id, record.DateTime());
+    const bool hasLinks = modFields::PrepareOwnerFields({.values = isArchived ? u"PrFi_h"_s : u"PrFi"_s,
+                                                         .owner = record.Id_Prod,
+                                                         .owner2 = standard,
+                                                         .record = record.Id,
+                                                         .machine = StrId_Process});
     m_fields.RefreshFieldsPanel(StrId_Process);
     modFields::PushFieldSet(this);
     cmdURL->setVisible(hasLinks ||

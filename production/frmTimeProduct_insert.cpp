@@ -4,6 +4,7 @@
 #include "core/system/ScopeGuard.h"
 #include "data/order/sche.h"
 #include "data/people/Pers.h"
+#include "data/realTime.h"
 #include "data/record/activeProduction.h"
 #include "data/record/presentStamp.h"
 #include "data/record/productionRegistration_steps.h"
@@ -27,6 +28,10 @@ frmTimeProduct::Inserted frmTimeProduct::record(const ProductionRequest &request
                                                 const QStringList &quantities,
                                                 const std::function<bool(PreparedProduction &)> &complete,
                                                 bool automatic) {
+    if (!request.stamp.isEmpty() && realTime::isHistory(request.stamp)) {
+        VarnekLan::ShowMessage(u"NotOwnerIns"_s);
+        return {};
+    }
     PreparedProduction prepared;
     const bool isReady = PrepareProduction(place(), entries(quantities), request, prepared);
     BolCancelled = prepared.cancelled;

@@ -20,6 +20,7 @@
 #include "data/recordTexts.h"
 #include "production/CheckIn.h"
 #include "production/frmTimeSheet.h"
+#include "production/recordRights.h"
 #include "scheduling/scheduleFields.h"
 
 #include <QScopeGuard>
@@ -87,6 +88,8 @@ bool frmTimeSheet::complete(modMain::TimeUsageChange &change, const QString &com
 }
 
 bool frmTimeSheet::isRefused(const Tstu &period, const Tstu::Edit &edit) const {
+    if (RefusesArchived(u"TSTU"_s, period.Id, period.StartTime()))
+        return true;
     const PersonState &person = program().person;
     if (!period.CheckIfOwner(edit, m_machine.LockRec, m_machine.Id_StTU, person.Id, person.Roles))
         return false;

@@ -4,6 +4,7 @@
 #include "core/lang/VarnekLan.h"
 #include "core/system/ProgramState.h"
 #include "production/frmTimeSheet.h"
+#include "production/recordRights.h"
 
 using namespace Qt::StringLiterals;
 
@@ -85,7 +86,7 @@ bool frmTimeSheet::SelectTUAndProceed(const QString &timeUsage, Action action, c
 
 void frmTimeSheet::justify() {
     const auto period = m_chosen.needed();
-    if (!period)
+    if (!period || RefusesArchived(u"TSTU"_s, period->Id, period->StartTime()))
         return;
     if (!BolRefreshPending || unchanged(*period, period->StartTime()))
         chooseState(ChangeSelected, filterFor(period->Id_TU, {}));

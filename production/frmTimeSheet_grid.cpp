@@ -11,6 +11,7 @@
 #include "data/machine/Macs.h"
 #include "data/people/Pers.h"
 #include "data/people/Shif.h"
+#include "data/realTime.h"
 #include "data/record/periodRows.h"
 #include "data/recordChanges.h"
 #include "data/recordValues.h"
@@ -70,9 +71,12 @@ QString frmTimeSheet::listedSince() const {
 void frmTimeSheet::LoadGrid(const Loading &options) {
     const ui::WaitCursor wait(this);
     const int top = mshTimeUsages->topRow();
-    const QList<ListedPeriod> found = modMain::LoadTimeUsages(
-        u"TSTU"_s, {.machine = StrId_Process, .from = StrDateTime, .to = StrDateTimeLimit, .lookBack = true},
-        false);
+    const modMain::PeriodRows shown{.machine = StrId_Process,
+                                    .from = StrDateTime,
+                                    .to = StrDateTimeLimit,
+                                    .lookBack = true,
+                                    .withHistory = true};
+    const QList<ListedPeriod> found = modMain::LoadTimeUsages(u"TSTU"_s, shown, false);
     QStringList rows;
     for (const ListedPeriod &period : found)
         rows << period.cells;
@@ -169,7 +173,7 @@ void frmTimeSheet::CheckPendingFailures(bool noStateFlash) {
     };
     LngFailureFlashColour = -1;
     for (int row = 1; row < mshTimeUsages->rows(); ++row) {
-        if (listed(row).Id_TU != unjustified)
+        if (listed(row).Id_TU != unjustified || realTime::isHistory(listed(row).StartTime()))
             continue;
         const bool urgent = isUrgent(VarnekUtiCommon::StampToDate(listed(row).StartTime()));
         LngFailureFlashColour = PresentColor(urgent ? modCommon::RED : modCommon::YELLOW);

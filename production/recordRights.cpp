@@ -4,6 +4,7 @@
 #include "data/order/sche.h"
 #include "data/people/Pers.h"
 #include "data/people/rights.h"
+#include "data/realTime.h"
 #include "data/record/Tspr.h"
 
 using namespace Qt::StringLiterals;
@@ -11,6 +12,13 @@ using namespace Qt::StringLiterals;
 bool AskOrNotify(bool mayDecide, const QString &question, const QString &notice) {
     const int answer = VarnekLan::ShowMessage(mayDecide ? question : notice);
     return mayDecide && answer == VarnekLan::Yes;
+}
+
+bool RefusesArchived(const QString &table, const QString &id, const QString &stamp) {
+    if (!realTime::isArchived(table, id, stamp))
+        return false;
+    VarnekLan::ShowMessage(u"RecordArchived"_s);
+    return true;
 }
 
 // Only machines that produce for orders have such rules.
@@ -30,6 +38,8 @@ bool RecordRights::CheckOrderStart(const ListedProduction &record, const Change 
 }
 
 bool RecordRights::CheckRecordOwnership(const ListedProduction &record, const Change &change) {
+    if (RefusesArchived(u"TSPR"_s, record.Id, record.DateTime()))
+        return true;
     if (change.prodType == modMain::GoodProduct && change.asksAboutOrder && !m_orderIsSettled &&
         !CheckOrderStart(record, change))
         return true;

@@ -30,5 +30,7 @@ private:
     bool m_orderIsSettled = false; // the person was asked, and goes on
 };
 
+// Nobody changes what has gone to history any more. True: it has, and the person was told.
+bool RefusesArchived(const QString &table, const QString &id, const QString &stamp);
 // Who may decide is asked, others are told. True: go on.
 bool AskOrNotify(bool mayDecide, const QString &question, const QString &notice);

@@ -126,9 +126,11 @@ static bool mayTellTime(const Calcs &formula, const FieldSet &fields) {
 
 // Who was on the machine when.
 static QList<Tspe> crews(const QString &machine, const QString &from, const QString &to) {
-    return rowsSince(from, u"TsPe"_s, &Tspe::MachDate, [&](const QString &table) {
-        return clockRecords::ofPeriod<Tspe>(table, machine, from, VarnekUtiCommon::StampAfter(to, 1));
-    });
+    const Answers answers;
+    const auto records =
+        clockRecords::ofPeriod<Tspe>(u"TsPe"_s, machine, from, VarnekUtiCommon::StampAfter(to, 1));
+    answers.require();
+    return records;
 }
 
 // By the formula of the standard: it goes before the order's cycle where the fields of the record have one.

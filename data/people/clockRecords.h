@@ -16,13 +16,15 @@ inline EdbQuery inForce(const QString &table, const QString &machine, const QStr
             .limit = 1};
 }
 
-// The one in force just before the start, then those from the start until before the end.
+// The one in force just before the start, then those from the start until before the end; also long ago.
 template <typename T>
 QList<T> ofPeriod(const QString &table, const QString &machine, const QString &start, const QString &end) {
-    EdbQuery before = inForce(table, machine, start);
-    before.where = machineRange(machine, realTime::before(start), start);
-    return record::load<T>(before) +
-           record::load<T>({.table = table, .where = machineRange(machine, start, end)});
+    QList<T> records = record::loadFrom<T>(
+        realTime::latest(table, machineRange(machine, realTime::before(start), start), start));
+    for (const QString &each : realTime::tablesSince(table, start))
+        records += record::load<T>({.table = each, .where = machineRange(machine, start, end)});
+    std::ranges::stable_sort(records, {}, &T::MachDate); // some of a day may have gone there before others
+    return records;
 }
 
 // The same for several machines, with two questions for all of them.
@@ -34,14 +36,14 @@ QHash<QString, QList<T>> ofMachines(const QStringList &machines, const QString &
     for (qsizetype first = 0; first < machines.size(); first += machinesAtOnce) {
         QStringList before;
         for (const QString &machine : machines.mid(first, machinesAtOnce))
-            before
-                << QStringLiteral(
-                       "SELECT * FROM (SELECT * FROM %1 WHERE %2 ORDER BY MachDate DESC,Id DESC LIMIT 1) r")
-                       .arg(sqlTable(code), machineRange(machine, realTime::before(start), start));
+            before << QStringLiteral("SELECT * FROM (%1) r")
+                          .arg(realTime::latest(code, machineRange(machine, realTime::before(start), start),
+                                                start));
         records += record::loadFrom<T>(before.join(QStringLiteral(" UNION ALL ")));
     }
-    if (!machines.isEmpty())
-        records += record::load<T>({.table = code, .where = machineRanges(machines, start, end)});
+    for (const QString &table : machines.isEmpty() ? QStringList() : realTime::tablesSince(code, start))
+        records += record::load<T>({.table = table, .where = machineRanges(machines, start, end)});
+    std::ranges::stable_sort(records, {}, &T::MachDate);
     QHash<QString, QList<T>> ofMachine;
     for (const T &record : std::as_const(records))
         ofMachine[VarnekUtiCommon::WithoutStamp(record.MachDate)].append(record);

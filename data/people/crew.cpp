@@ -6,10 +6,9 @@ using namespace Qt::StringLiterals;
 
 // As Tste::MachineActTeam and Tspe::ProcessActPersons tell it, in one question.
 Crew crewAt(const QString &machine, const QString &moment) {
-    const auto inForce = [condition = realTime::until(machine, moment)](const QString &value,
-                                                                        const QString &table) {
-        return u"(SELECT %1 FROM %2 WHERE %3 ORDER BY MachDate DESC,Id DESC LIMIT 1)"_s.arg(
-            value, sqlTable(table), condition);
+    const auto inForce = [&](const QString &value, const QString &table) {
+        return u"(SELECT %1 FROM (%2) r)"_s.arg(
+            value, realTime::latest(table, realTime::until(machine, moment), moment));
     };
     const auto row =
         edb().query(u"SELECT "_s + inForce(u"CASE WHEN `InOut`<>0 THEN Id_Team END"_s, u"TsTe"_s) + u',' +

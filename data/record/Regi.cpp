@@ -14,6 +14,7 @@
 #include "data/recordChanges.h"
 
 #include <ranges>
+#include <set>
 
 using namespace Qt::StringLiterals;
 
@@ -84,8 +85,8 @@ QString conditionOf(const Regi::Filter &filter) {
 }
 
 // The latest message of each level among those that fulfil the condition.
-QString onlyLast(const QString &condition) {
-    return u"Id IN (SELECT SUBSTRING(MAX(CONCAT(DateTime,Id)),15) FROM "_s + sqlTable(u"Regi"_s) +
+QString onlyLast(const QString &table, const QString &condition) {
+    return u"Id IN (SELECT SUBSTRING(MAX(CONCAT(DateTime,Id)),15) FROM "_s + sqlTable(table) +
            (condition.isEmpty() ? QString() : u" WHERE "_s + condition) + u" GROUP BY Level)"_s;
 }
 
@@ -141,16 +142,13 @@ QString Regi::PendingLogRec(bool alsoForUsers, const QStringList &except) {
 }
 
 QList<Regi> Regi::GetRecords(const Filter &filter) {
-    EdbQuery query{
-        .table = u"Regi"_s, .where = conditionOf(filter), .orderBy = latestFirst, .limit = filter.most + 1};
-    if (filter.onlyLastOfEachLevel)
-        query.where = onlyLast(query.where);
+    const QString condition = conditionOf(filter);
     QList<Regi> messages;
-    const QStringList tables = filter.onlyLastOfEachLevel ? QStringList(query.table)
-                                                          : realTime::tablesSince(query.table, filter.start);
-    for (const QString &table : tables | std::views::reverse) {
-        query.table = table;
-        for (Regi &message : record::load<Regi>(query)) {
+    for (const QString &table : realTime::tablesSince(u"Regi"_s, filter.start) | std::views::reverse) {
+        for (Regi &message : record::load<Regi>({.table = table,
+                             .where = filter.onlyLastOfEachLevel ? onlyLast(table, condition) : condition,
+                             .orderBy = latestFirst,
+                             .limit = filter.most + 1})) {
             message.isOld = table != u"Regi";
             messages << std::move(message);
         }
@@ -159,6 +157,10 @@ QList<Regi> Regi::GetRecords(const Filter &filter) {
     }
     // What was written lately about an old record is no history yet.
     std::ranges::stable_sort(messages, std::greater(), &Regi::DateTime);
+    if (filter.onlyLastOfEachLevel) {
+        std::set<quint8> levels;
+        messages.removeIf([&](const Regi &message) { return !levels.insert(message.Level).second; });
+    }
     const bool areTooMany = messages.size() > filter.most;
     if (areTooMany)
         messages.resize(filter.most);

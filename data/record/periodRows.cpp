@@ -19,6 +19,8 @@
 #include "platform/clock.h"
 #include "platform/regional.h"
 
+#include <ranges>
+
 using namespace Qt::StringLiterals;
 using VarnekUtiCommon::StampToDate;
 
@@ -50,6 +52,19 @@ QList<Record> loadFromAll(const QString &table, const modMain::PeriodRows &perio
     std::ranges::stable_sort(records, {}, &Record::MachDate);
     records.resize(std::min(records.size(), mostRows));
     return records;
+}
+
+// What holds at the beginning of the period.
+template <typename Record, typename Load>
+QList<Record> latestBefore(const QString &table, const modMain::PeriodRows &period, const Load &load) {
+    const QStringList tables =
+        period.withHistory ? realTime::tablesSince(table, realTime::before(period.from)) : QStringList{table};
+    QList<Record> latest;
+    for (const QString &each : tables | std::views::reverse) {
+        if (latest.isEmpty() && wasAnswered())
+            latest = load(each);
+    }
+    return latest;
 }
 
 // Who changed the record last, and when; both empty for who never did.
@@ -213,8 +228,10 @@ QList<ListedPeriod> modMain::LoadTimeUsages(const QString &table, const PeriodRo
         return one.StartTime() == period.from && one.EndTime != period.from;
     });
     if (period.lookBack && !onlyOpen && !beginsWithOne) {
-        for (const Tstu &before :
-             load(realTime::before(period.from), period.from, Tstu::HoldsTime(), latestFirst, 1, table)) {
+        for (const Tstu &before : latestBefore<Tstu>(table, period, [&](const QString &source) {
+                 return load(realTime::before(period.from), period.from, Tstu::HoldsTime(), latestFirst, 1,
+                             source);
+             })) {
             if (before.EndTime.isEmpty() || before.EndTime >= period.from)
                 periods.prepend(before);
         }
@@ -255,12 +272,14 @@ QList<ListedProduction> modMain::LoadProductions(const PeriodRows &period, const
     };
     QList<Tspr> records = loadFromAll<Tspr>(u"TSPR"_s, period, load);
     if (records.isEmpty() && period.lookBack && filter.condition.isEmpty()) {
-        records = record::load<Tspr>(
-            {.table = u"TSPR"_s,
-             .where = machineRange(period.machine, realTime::before(period.from), period.from) + u" AND "_s +
-                      IsOfProdType(u"TSPR"_s, GoodProduct),
-             .orderBy = latestFirst,
-             .limit = 1});
+        records = latestBefore<Tspr>(u"TSPR"_s, period, [&](const QString &table) {
+            return record::load<Tspr>(
+                {.table = table,
+                 .where = machineRange(period.machine, realTime::before(period.from), period.from) +
+                          u" AND "_s + IsOfProdType(table, GoodProduct),
+                 .orderBy = latestFirst,
+                 .limit = 1});
+        });
         records.removeIf([&](const Tspr &last) {
             return (filter.onlyPaused && last.Paused != 1) ||
                    !last.PN.contains(filter.orderNumber, Qt::CaseInsensitive);

@@ -1,5 +1,6 @@
 #include "app/frmLocate.h"
 #include "app/screens.h"
+#include "data/realTime.h"
 #include "production/RecordingWindow.h"
 #include "tests/app/ProgramTest.h"
 
@@ -164,6 +165,40 @@ TEST_F(LocateTest, WhatHasGoneToHistoryIsFoundToo) {
     press("cmdSearch"); // with that lot
     EXPECT_EQ(count("mshProducts"), 1);
     hand::click(control("mshProducts"), control("mshProducts").cellRect(1, 1).center());
+    press("cmdEdit");
+    EXPECT_EQ(messages.texts, QStringList(VarnekLan::GetMessageText(u"RecordArchived"_s)));
+}
+
+// A clock-in may have gone to history while the production after it has not.
+TEST_F(LocateTest, WhoWorkedLongAgoIsFoundToo) {
+    const QString live = realTime::startOfLiveRecords();
+    const QString before = VarnekUtiCommon::StampAfter(live, -3600),
+                  after = VarnekUtiCommon::StampAfter(live, 60);
+    database().run(u"DELETE FROM z9tspe;DELETE FROM z9tste;DELETE FROM z9tspr;"
+                   "INSERT INTO z9tspe_h (Id,MachDate,Id_Pers,`InOut`,OperNames) VALUES "
+                   "('P','IM03%1','TWEBER',1,'TWEBER');"
+                   "INSERT INTO z9tste_h (Id,MachDate,Id_Team,`InOut`) VALUES ('T','IM03%1','RED',1);"
+                   "INSERT INTO z9tspr (Id,MachDate,Id_Prod,QT) VALUES ('A','IM03%2','HOUS150',7),"
+                   "('B','IM03%3','HOUS150',7)"_s.arg(before, after, VarnekUtiCommon::StampAfter(after, 60)));
+    const auto show = [&](const QString &from, const QString &view) {
+        window.ShowIt({.machine = u"IM03"_s,
+                       .from = from.left(8) + u"000000"_s,
+                       .to = from.left(8) + u"235900"_s,
+                       .refresh = true,
+                       .returnTo = &caller});
+        showView(view);
+        press("cmdSearch");
+    };
+    for (const char *one : {"", " AND Id='B'"}) { // one record alone is asked for in another way
+        show(live, u"Data"_s);
+        EXPECT_TRUE(control("mshProducts").rowText(1).contains(u"\tRED\tTWEBER\t"_s))
+            << control("mshProducts").rowText(1).toStdString() << one;
+        database().run(u"DELETE FROM z9tspr WHERE Id='B'"_s);
+    }
+    show(before, u"In&Out"_s);
+    ASSERT_EQ(count("mshTimeUsages"), 1);
+    EXPECT_EQ(count("mshProducts"), 1) << "teams";
+    hand::click(control("mshTimeUsages"), control("mshTimeUsages").cellRect(1, 1).center());
     press("cmdEdit");
     EXPECT_EQ(messages.texts, QStringList(VarnekLan::GetMessageText(u"RecordArchived"_s)));
 }

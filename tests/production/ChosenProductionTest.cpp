@@ -1,4 +1,5 @@
 // What is marked in the list, what stands in the entries and what a press changes are the same record.
+#include "data/realTime.h"
 #include "production/frmIO.h"
 #include "tests/production/RecordingTest.h"
 
@@ -48,6 +49,39 @@ TEST_F(ChosenProductionTest, TheFirstPiecesOfAMachineNeedOnePress) {
     choose(rows(u"SELECT Desc_sk FROM z9prod WHERE Id='BOX100'"_s));
     ASSERT_TRUE(hand::waitUntil([] { return !own().isEmpty(); })) << told.join(u'|').toStdString();
     EXPECT_EQ(own(), u"BOX100\t7"_s);
+}
+
+// A shift whose records have gone to history is none without production: its pieces would be entered again.
+TEST_F(ChosenProductionTest, AnOldShiftShowsWhatNobodyCanChange) {
+    logOn(u"ADMIN"_s);
+    const QString day = realTime::before(VarnekUtiCommon::GetNowStamp()).left(6) + u"01"_s; // of that month
+    rows(u"INSERT INTO z9tspr_h (Id,MachDate,PN,Id_Prod,QA,QT) VALUES "
+         "('BEFORE','PK01%1','OLD-Ø','BOX100',3,3),('A','PK01%2','OLD-Ø','BOX100',5,0.0004);"
+         "INSERT INTO z9tspe_h (Id,MachDate,Id_Pers,`InOut`,OperNames) VALUES "
+         "('P','PK01%1','SHORVAT',1,'SHORVAT');"
+         "INSERT INTO z9tste_h (Id,MachDate,Id_Team,`InOut`) VALUES ('T','PK01%1','RED',1)"_s.arg(
+             day + u"055900"_s, day + u"060001"_s));
+    ASSERT_TRUE(window.ShowIt(
+        {.machine = u"PK01"_s, .from = day + u"060000"_s, .to = day + u"140000"_s, .refresh = true}));
+    ASSERT_EQ(lastRow(), 1) << told.join(u'|').toStdString();
+    EXPECT_EQ(cells(1, {2, 3, 4, 10, 11}), u"OLD-Ø 0.0004 BOX100 RED SHORVAT"_s);
+    press(u"cmdEditProd"_s);
+    enter(u"txtProductId"_s, u"BOX100"_s);
+    enter(u"txtQ"_s, u"5"_s, 0);
+    enter(u"txtTime"_s, u"07:00:00"_s);
+    press(u"cmdInsert"_s);
+    EXPECT_EQ(std::exchange(told, {}).last(), VarnekLan::GetMessageText(u"NotOwnerIns"_s));
+    pressRow(1);
+    press(u"cmdModify"_s);
+    EXPECT_EQ(std::exchange(told, {}).last(), VarnekLan::GetMessageText(u"RecordArchived"_s));
+    press(u"cmdDelete"_s);
+    EXPECT_EQ(told.last(), VarnekLan::GetMessageText(u"RecordArchived"_s));
+    EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9tspr WHERE MachDate LIKE 'PK01%1%%'"_s.arg(day)), u"0"_s);
+
+    rows(u"DELETE FROM z9tspr_h WHERE Id='A'"_s);
+    ASSERT_TRUE(window.ShowIt(
+        {.machine = u"PK01"_s, .from = day + u"060000"_s, .to = day + u"140000"_s, .refresh = true}));
+    EXPECT_EQ(cells(1, {2, 3}), u"OLD-Ø 3"_s) << "what held when it began";
 }
 
 // Leaving the order's box acts before the button does.

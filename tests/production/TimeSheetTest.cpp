@@ -435,6 +435,21 @@ TEST_F(TimeSheetTest, OperatorsAreHeldToTheirRights) {
     EXPECT_TRUE(periods().endsWith(u"1101 MAT -"_s));
 }
 
+TEST_F(TimeSheetTest, AnOldShiftShowsWhatNobodyCanChange) {
+    logOn(u"ADMIN"_s);
+    database().run(u"INSERT INTO z9tstu_h (Id,MachDate,Id_TU,EndTime,Secs) VALUES "
+                   "('A','IM0320240110055900','PRO','20240110070000',3660),"
+                   "('B','IM0320240110070000','FAI','20240110071000',600)"_s);
+    ASSERT_TRUE(sheet.ShowIt({.machine = u"IM03"_s, .from = u"20240110060000"_s, .to = u"20240110140000"_s}));
+    ASSERT_EQ(grid().rows(), 3) << "with what held when it began";
+    hand::click(grid(), grid().cellRect(2, 2).center());
+    for (const QString &button : {u"cmdTUJust"_s, u"cmdDelete"_s}) {
+        press(u"cmdEditTU"_s);
+        press(button);
+        EXPECT_EQ(std::exchange(told, {}), QStringList(texts(u"RecordArchived"_s))) << button.toStdString();
+    }
+}
+
 TEST_F(TimeSheetTest, OtherWindowsLetAStateBegin) {
     sheet.ShowIt({.machine = u"IM03"_s, .show = false});
     bool launched = false;

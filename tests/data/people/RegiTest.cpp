@@ -84,6 +84,11 @@ TEST_F(RegiTest, ListsHistoryByItsMoment) {
     program().options.RealTimeDays = 1;
     EXPECT_EQ(subjects(), u"a b c"_s);
     EXPECT_EQ(subjects({.most = 2}), u"b c"_s);
+    add(7, 2, u"M1"_s, u"d"_s);
+    database().run(
+        u"INSERT INTO z9regi_h SELECT * FROM z9regi WHERE Level=2;DELETE FROM z9regi WHERE Level=2"_s);
+    EXPECT_EQ(subjects({.onlyLastOfEachLevel = true}), u"c d"_s) << "the newer of two";
+    database().run(u"DELETE FROM z9regi_h WHERE Level=2"_s);
     for (const QString &table : {u"z9regi"_s, u"z9regi_h"_s}) {
         database().run(u"RENAME TABLE %1 TO gone"_s.arg(table));
         EXPECT_EQ(subjects(), QString());
