@@ -40,22 +40,9 @@ void frmMain::takeMeasures(const MeasureView &measures) {
     grdData->drawCells();
 }
 
-// At rest it shows one entry. Open it reaches up over the chart, as far as it has entries.
 void frmMain::placeMeasureList() {
-    constexpr int frame = 4;
-    const int resting = cmbGrdType->height(), row = resting - frame;
-    const int bottom = cmbGrdType->top() + resting;
-    const int rows = m_isMeasureListOpen ? std::max(1, lstMeasure->listCount()) : 1;
-    const int height = std::min(row * rows + frame, bottom - shaRemark->top());
-    lstMeasure->setRowHeight(row);
-    lstMeasure->moveTo(lstMeasure->left(), bottom - height, lstMeasure->width(), height);
-    lstMeasure->bringToFront();
-    cmdMeasureMore->setCaption(m_isMeasureListOpen ? u"-"_s : u"+"_s);
-    int first = 0;
-    while (first < lstMeasure->listCount() && !lstMeasure->isSelected(first))
-        ++first;
-    if (!m_isMeasureListOpen && first < lstMeasure->listCount())
-        lstMeasure->setTopIndex(first);
+    modGUI_Uti::PlaceFoldingList(lstMeasure, cmdMeasureMore, cmbGrdType, shaRemark->top(),
+                                 m_isMeasureListOpen);
 }
 
 // Into the place that the window has now.

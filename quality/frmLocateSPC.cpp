@@ -332,20 +332,7 @@ void frmLocateSPC::viewChosen() {
     }
 }
 
-// At rest it shows one entry; open it reaches down over the result, as far as it has entries.
 void frmLocateSPC::placeMeasureList() {
-    constexpr int frame = 4;
-    const int resting = cmbProgram->height(), row = resting - frame;
-    const int top = cmbProgram->top();
-    const int rows = m_isMeasureListOpen ? std::max(1, lstMeasure->listCount()) : 1;
-    const int height = std::min(row * rows + frame, cmdClose->top() - top);
-    lstMeasure->setRowHeight(row);
-    lstMeasure->moveTo(lstMeasure->left(), top, lstMeasure->width(), height);
-    lstMeasure->bringToFront();
-    cmdMeasureMore->setCaption(m_isMeasureListOpen ? u"-"_s : u"+"_s);
-    int first = 0;
-    while (first < lstMeasure->listCount() && !lstMeasure->isSelected(first))
-        ++first;
-    if (!m_isMeasureListOpen && first < lstMeasure->listCount())
-        lstMeasure->setTopIndex(first);
+    modGUI_Uti::PlaceFoldingList(lstMeasure, cmdMeasureMore, cmbProgram, cmdClose->top(),
+                                 m_isMeasureListOpen);
 }

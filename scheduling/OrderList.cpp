@@ -237,3 +237,23 @@ void OrderList::paint(ui::Surface &surface, int row, int col, int left, int top,
          .height = height},
         {.alertColumn = alertColumn, .outOfShift = isOutOfShift && isOutOfShift(row)}, m_alignments);
 }
+
+void OrderList::chooseRows(modGUI_Uti::ScheduleSelection &selection,
+                           const std::function<bool()> &mayKeysChoose, const std::function<void()> &choose) {
+    const auto holds = [&selection](int shift) {
+        selection.BolCtrlDown = shift == ui::CtrlKey;
+        selection.BolShiftDown = shift == ui::ShiftKey;
+    };
+    connect(grdSchedule, &ui::Widget::mousePressed, this, [=](int, int shift) { holds(shift); });
+    connect(grdSchedule, &ui::Widget::clicked, this, [=, this] {
+        if (grdSchedule->mouseRow() >= 0)
+            choose();
+    });
+    // Keys mark what they reach, as a press does.
+    connect(grdSchedule, &ui::Widget::keyPressed, this,
+            [=](int &, int shift) { holds(shift & ui::ShiftKey); });
+    connect(grdSchedule, &ui::DrawGrid::rowChanged, this, [=, this] {
+        if (grdSchedule->isMovedByKeys() && mayKeysChoose())
+            choose();
+    });
+}

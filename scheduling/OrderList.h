@@ -11,6 +11,7 @@
 #include "data/order/ScheSet.h"
 #include "platform/ui/DrawGrid.h"
 #include "platform/ui/ScrollBar.h"
+#include "scheduling/scheduleSelection.h"
 
 class OrderList : public QObject {
     Q_OBJECT
@@ -50,6 +51,11 @@ public:
     QList<int> markedRows() const;
     int singleMarkedRow() const; // -1: none or several
     QStringList markedOrders() const;
+
+    // Presses and keys choose rows: the selection hears whether Ctrl or Shift is held, then choose() follows.
+    // Keys choose only while they may.
+    void chooseRows(modGUI_Uti::ScheduleSelection &selection, const std::function<bool()> &mayKeysChoose,
+                    const std::function<void()> &choose);
 
     // --- What the window wants to be seen
     std::function<bool(int row)> isOutOfShift; // dimmed

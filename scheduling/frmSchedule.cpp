@@ -183,24 +183,9 @@ void frmSchedule::connectControls() {
     });
 
     connect(&m_orders, &OrderList::titlePressed, this, &frmSchedule::sortBy);
-    connect(m_orders.grid(), &ui::Widget::mousePressed, this, [this](int, int shift) {
-        m_selection.BolCtrlDown = shift == ui::CtrlKey;
-        m_selection.BolShiftDown = shift == ui::ShiftKey;
-    });
-    connect(m_orders.grid(), &ui::Widget::clicked, this, [this] {
-        if (m_orders.grid()->mouseRow() >= 0)
-            rowClicked();
-    });
-    // Keys mark what they reach, as a press does.
-    connect(m_orders.grid(), &ui::Widget::keyPressed, this, [this](int &, int shift) {
-        m_selection.BolCtrlDown = false;
-        m_selection.BolShiftDown = shift == ui::ShiftKey;
-    });
-    connect(m_orders.grid(), &ui::DrawGrid::rowChanged, this, [this] {
-        if (m_orders.grid()->isMovedByKeys() && !chkMultiselect->isTicked() && !m_isSelecting &&
-            !m_isChanging)
-            rowClicked();
-    });
+    m_orders.chooseRows(
+        m_selection, [this] { return !chkMultiselect->isTicked() && !m_isSelecting && !m_isChanging; },
+        [this] { rowClicked(); });
     connect(m_orders.grid(), &ui::Widget::doubleClicked, this, [this] { openOrder(false); });
     connect(mshScheIssues, &ui::Widget::clicked, this, &frmSchedule::issuePressed);
 }

@@ -173,18 +173,9 @@ void frmViewSchedule::connectControls() {
             [this] { RefreshMng(m_machine, WindowStartStamp()); });
 
     connect(&m_orders, &OrderList::titlePressed, this, &frmViewSchedule::sortBy);
-    connect(m_orders.grid(), &ui::Widget::mousePressed, this, [this](int, int shift) {
-        m_selection.BolCtrlDown = shift == ui::CtrlKey;
-        m_selection.BolShiftDown = shift == ui::ShiftKey;
-    });
-    connect(m_orders.grid(), &ui::Widget::clicked, this, [this] {
-        if (m_orders.grid()->mouseRow() >= 0)
-            rowClicked();
-    });
-    connect(m_orders.grid(), &ui::DrawGrid::rowChanged, this, [this] {
-        if (m_orders.grid()->isMovedByKeys() && !chkMultiselect->isTicked() && !m_isSelecting)
-            rowClicked();
-    });
+    m_orders.chooseRows(
+        m_selection, [this] { return !chkMultiselect->isTicked() && !m_isSelecting; },
+        [this] { rowClicked(); });
     connect(m_orders.grid(), &ui::Widget::doubleClicked, this, &frmViewSchedule::viewOrder);
     connect(g2aGantt1, &ui::GanttChart::selectionChanged, this, &frmViewSchedule::chartSelected);
     connect(g2aGantt1, &ui::Widget::doubleClicked, this, [this] {

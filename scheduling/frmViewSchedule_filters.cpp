@@ -180,7 +180,6 @@ bool frmViewSchedule::ValidateDateBoxes(DateCheck purpose) {
 // --- Keys
 
 void frmViewSchedule::keyDown(int &code) {
-    m_selection.BolCtrlDown = m_selection.BolShiftDown = false; // of the last press
     ui::Control *active = activeControl();
     FieldFormat::OnKeyDown(active, code);
     QObject *object = active ? active->object() : nullptr;
@@ -206,10 +205,10 @@ void frmViewSchedule::keyDown(int &code) {
         Search();
         break;
     case VarnekUti::CommandUp:
-        moveSelection(-1);
-        break;
     case VarnekUti::CommandDown:
-        moveSelection(1);
+        if (object == m_orders.grid())
+            return; // which also knows Shift
+        moveSelection(command == VarnekUti::CommandUp ? -1 : 1);
         break;
     case VarnekUti::CommandF1:
         modMain::ShowHelp(u"viewschedule.html"_s);

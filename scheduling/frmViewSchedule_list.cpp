@@ -183,6 +183,7 @@ void frmViewSchedule::moveSelection(int step) {
         return;
     grid->setRow(row);
     grid->ensureRowVisible(row);
+    m_selection.BolCtrlDown = m_selection.BolShiftDown = false; // of the last press
     rowClicked();
 }
 

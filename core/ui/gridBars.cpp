@@ -257,6 +257,24 @@ void LimitListSelection(ui::ListBox *list, int maximum, QStringList &stamps) {
     }
 }
 
+void PlaceFoldingList(ui::ListBox *list, TarskButton *more, const ui::Widget *beside, int edge, bool isOpen) {
+    constexpr int frame = 4;
+    const int resting = beside->height(), row = resting - frame;
+    const int top = beside->top();
+    const bool reachesUp = edge < top;
+    const int room = reachesUp ? top + resting - edge : edge - top;
+    const int height = std::min(row * (isOpen ? std::max(1, list->listCount()) : 1) + frame, room);
+    list->setRowHeight(row);
+    list->moveTo(list->left(), reachesUp ? top + resting - height : top, list->width(), height);
+    list->bringToFront();
+    more->setCaption(isOpen ? u"-"_s : u"+"_s);
+    int first = 0;
+    while (first < list->listCount() && !list->isSelected(first))
+        ++first;
+    if (!isOpen && first < list->listCount())
+        list->setTopIndex(first);
+}
+
 bool SelectListItemByText(const QString &text, ui::ListBox *list, bool exact) {
     const int index = VarnekUti::FindListItem(text, list, exact);
     if (index >= 0)

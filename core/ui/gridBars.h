@@ -1,5 +1,6 @@
 // Focus, the scroll bars that stand beside grids, and selections of lists.
 #pragma once
+#include "controls/button/TarskButton.h"
 #include "platform/ui/FlexGrid.h"
 #include "platform/ui/ListBox.h"
 #include "platform/ui/ListGrid.h"
@@ -40,6 +41,9 @@ void SetHeightByRows(ui::Widget *control, int height, int rows);
 QStringList SelectedListTexts(const ui::ListBox *list, int maximum);
 // Keeps the latest selections. The caller holds a stamp for each item, which tells when it was selected.
 void LimitListSelection(ui::ListBox *list, int maximum, QStringList &stamps);
+// A list that takes the place of one entry at rest, as high as the control beside it. Open it reaches over
+// what is above or below, up to an edge, as far as it has entries.
+void PlaceFoldingList(ui::ListBox *list, TarskButton *more, const ui::Widget *beside, int edge, bool isOpen);
 bool SelectListItemByText(const QString &text, ui::ListBox *list, bool exact);
 
 } // namespace modGUI_Uti

@@ -17,6 +17,13 @@
 using namespace Qt::StringLiterals;
 
 namespace modInterfaceClient {
+
+QString unitOf(const QString &machine, const modFields::FieldsByClass &fields) {
+    return fields.unitOfMeasure.isEmpty()
+               ? VarnecPDB::LookupFieldValue(u"Mach"_s, u"Id="_s + machine, u"Id_Unit"_s)
+               : fields.unitOfMeasure;
+}
+
 namespace {
 
 constexpr int noticeSeconds = 5;
@@ -26,11 +33,6 @@ struct Attributes {
     modFields::FieldsByClass fields;
     QString unit;
 };
-QString unitOf(const QString &machine, const modFields::FieldsByClass &fields) {
-    return fields.unitOfMeasure.isEmpty()
-               ? VarnecPDB::LookupFieldValue(u"Mach"_s, u"Id="_s + machine, u"Id_Unit"_s)
-               : fields.unitOfMeasure;
-}
 Attributes attributesOf(const QString &machine, const QString &product, const QString &record, int kind,
                         const QString &dateTime) {
     FieldSet set = modFields::ownerFieldDefs(u"ProF"_s, product,

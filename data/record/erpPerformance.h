@@ -5,6 +5,9 @@
 
 namespace modInterfaceClient {
 
+// The unit of a product's fields, else that of the machine.
+QString unitOf(const QString &machine, const modFields::FieldsByClass &fields);
+
 // One report. The id is what the ERP system gave the record; it goes along when the record changes.
 struct Performance {
     QString machine;

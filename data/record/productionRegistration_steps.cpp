@@ -5,7 +5,6 @@
 #include "core/common/modCommon.h"
 #include "core/db/VarnekLogWin.h"
 #include "core/db/runInTransaction.h"
-#include "core/localstore/VarnecPDB.h"
 #include "core/system/PlantChanges.h"
 #include "core/system/ProgramState.h"
 #include "data/fields/fieldTexts.h"
@@ -126,10 +125,6 @@ bool SetStatusOnProductStart(const QString &machine, const QString &stamp, bool 
 
 modInterfaceClient::Performance performanceOf(const ReportedProduction &production) {
     const modFields::FieldsByClass fields = modFields::SplitFieldsByClass(modFields::fields());
-    const QString unit =
-        fields.unitOfMeasure.isEmpty()
-            ? VarnecPDB::LookupFieldValue(u"Mach"_s, u"Id="_s + production.machine, u"Id_Unit"_s)
-            : fields.unitOfMeasure;
     return {.machine = production.machine,
             .orderId = production.orderId,
             .production = production.record,
@@ -139,7 +134,7 @@ modInterfaceClient::Performance performanceOf(const ReportedProduction &producti
             .lot = fields.lot,
             .use = u"Produced"_s,
             .quantity = production.quantity,
-            .unit = unit,
+            .unit = modInterfaceClient::unitOf(production.machine, fields),
             .start = production.start.isEmpty() ? production.stamp : production.start,
             .end = production.stamp,
             .fields = fields.generic};

@@ -92,6 +92,8 @@ TEST_F(ViewScheduleTest, KeysChooseOrders) {
     EXPECT_EQ(orders(), u"A B C*"_s);
     hand::key(list(), Qt::Key_Home);
     EXPECT_EQ(orders(), u"A* B C"_s);
+    hand::key(list(), Qt::Key_Down, Qt::ShiftModifier);
+    EXPECT_EQ(orders(), u"A* B* C"_s);
 }
 
 // Whoever plans the first one comes back to an empty list.
