@@ -16,8 +16,8 @@
 #include "data/people/rights.h"
 #include "data/realTime.h"
 #include "data/record/Regi.h"
+#include "data/record/periodNames.h"
 #include "data/recordChanges.h"
-#include "data/recordTexts.h"
 #include "production/CheckIn.h"
 #include "production/frmTimeSheet.h"
 #include "production/recordRights.h"
@@ -156,7 +156,8 @@ bool frmTimeSheet::takeEntries(const ListedPeriod &period, modMain::TimeUsageCha
                                                   .windowStart = StrDateTime,
                                                   .windowEnd = StrDateTimeLimit,
                                                   .skipStart = true},
-                                                 shaSelect));
+                                                 shaSelect)) &&
+           ((startStays && endStays) || modMain::MayReplace(change, period));
 }
 
 bool frmTimeSheet::ModifyTimeUsage(const Modification &options, bool &hasLaunched) {
@@ -221,7 +222,8 @@ bool frmTimeSheet::mayInsertTyped(const modMain::TimeUsageChange &change) {
                                      .end = change.end,
                                      .windowStart = StrDateTime,
                                      .windowEnd = StrDateTimeLimit},
-                                    shaSelect);
+                                    shaSelect) &&
+           modMain::MayReplace(change);
 }
 
 bool frmTimeSheet::isLatest(const QString &start) const {
@@ -284,9 +286,9 @@ bool frmTimeSheet::deleteSelected() {
         return false;
     return exclusively([&] {
         CheckIn checkIn;
-        const QString name = u"%1-%2, %3"_s.arg(period->Id_TU, Tius::GetDescription(period->Id_TU),
-                                                modMain::DateWithMidnight(period->StartTime()));
-        if (!checkIn.ask(StrId_Process) || !VarnekLan::ConfirmsDeletion({name}))
+        const QString comment = modMain::commentsOn({*period}).value(period->Id);
+        if (!checkIn.ask(StrId_Process) ||
+            !VarnekLan::ConfirmsDeletion({modMain::periodName(period->place(), comment)}))
             return false;
         const ui::WaitCursor wait(this);
         const auto stored = checkIn.apply() ? unchanged(*period) : std::nullopt;

@@ -12,7 +12,9 @@
 #include "data/record/Regi.h"
 #include "data/record/Tstu.h"
 #include "data/record/maxTime.h"
+#include "data/record/periodNames.h"
 #include "data/recordChanges.h"
+#include "platform/regional.h"
 #include "production/productionEntry.h"
 #include "scheduling/frmCalendarTS.h"
 
@@ -99,6 +101,7 @@ void frmCalendarTS::InsertFutureStatus(const QString &timeUsage) {
         if (!plan(one, timeUsage, *period, comment, told))
             break;
     }
+    txtDateFrom->setText(localform::shortDate(VarnekUtiCommon::StampToDate(period->start)));
     refresh();
 }
 
@@ -118,7 +121,7 @@ bool frmCalendarTS::plan(const QString &machine, const QString &timeUsage, const
                             .author = program().person.Id};
     QString id;
     QString reason;
-    bool overlaps = false;
+    std::optional<Tstu::Place> inTheWay; // planned by another person
     const auto insert = [&] {
         id = Tstu::Insert(VarnekUtiCommon::GetNowStamp(), place, {.dbTable = planned, .showMessage = false},
                           {}, &reason);
@@ -126,8 +129,8 @@ bool frmCalendarTS::plan(const QString &machine, const QString &timeUsage, const
             return false;
         Tstu state;
         state.FillRecord(id, place);
-        overlaps = state.TimeUsagesAdjust({.dbTable = planned}).overlaps;
-        return !overlaps;
+        inTheWay = state.TimeUsagesAdjust({.dbTable = planned}).inTheWay;
+        return !inTheWay;
     };
     const bool isStored = runInTransaction(
         [&] {
@@ -135,13 +138,13 @@ bool frmCalendarTS::plan(const QString &machine, const QString &timeUsage, const
                    plannedCalendar::renew(&reason, {machine}); // all other time would count as closed
         },
         &reason);
-    if (overlaps) // with what another person has planned
-        tellOnce(told, u"NotOwnerIns"_s);
+    if (inTheWay)
+        tellOnce(told, u"TimeTaken"_s, {modMain::periodNameWithAuthor(*inTheWay)});
     else if (!isStored)
         tellNotStored(reason);
     else if (!comment.isEmpty())
         tellComment(machine, comment, id);
-    return isStored || overlaps;
+    return isStored || inTheWay;
 }
 
 void frmCalendarTS::tellComment(const QString &machine, const QString &comment, const QString &id) const {

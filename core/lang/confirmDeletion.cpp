@@ -4,8 +4,8 @@
 
 using namespace Qt::StringLiterals;
 
-bool VarnekLan::ConfirmsDeletion(const QStringList &names) {
-    constexpr qsizetype most = 8, longest = 80; // as people read before they answer
+QString VarnekLan::FirstNames(const QStringList &names) {
+    constexpr qsizetype most = 8, longest = 80;
     QStringList lines;
     for (const QString &name : names.first(std::min(names.size(), most))) {
         const QString line = name.simplified();
@@ -13,6 +13,10 @@ bool VarnekLan::ConfirmsDeletion(const QStringList &names) {
     }
     if (names.size() > most)
         lines << u"… (+%1)"_s.arg(names.size() - most);
+    return lines.join(u'\n');
+}
+
+bool VarnekLan::ConfirmsDeletion(const QStringList &names) {
     return ShowMessage(names.size() == 1 ? u"AskConfirmDel"_s : u"AskConfirmDelPlural"_s,
-                       lines.join(u'\n')) == Yes;
+                       FirstNames(names)) == Yes;
 }

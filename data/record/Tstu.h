@@ -50,6 +50,7 @@ struct Tstu {
         QString timeUsage;
         QString author;
     };
+    Place place() const { return {Id_Process(), StartTime(), EndTime, Id_TU, Id_Author}; }
     // Describes the period that TimeUsagesAdjust is to make room for. Secs and the other members stay.
     void FillRecord(const QString &id, const Place &place, const QString &modifier = {});
 
@@ -155,12 +156,14 @@ struct Tstu {
         bool anything = false;
         bool needAdjustment = false; // some neighbour stays as it was (message TUUnmatched)
         bool notOwner = false;       // because it is somebody else's (AdjNotOwner)
-        bool overlaps = false;       // and now some time counts twice
+        std::optional<Place> inTheWay; // of somebody else: now some time counts twice
         bool statusIsActual = false; // nothing follows: it is the machine's present state (SendOnOffSet)
         QList<Adjustment> changes;
     };
     // Makes the neighbours meet the period that FillRecord described. It may end elsewhere afterwards.
     Adjusted TimeUsagesAdjust(const AdjustOptions &options, const ShownAdvice &shown = {});
+    // Those that will vanish whole when the period takes its place. Throws when there was no answer.
+    QList<Tstu> Covered(const AdjustOptions &options) const;
 
     // --- What others are told (Tstu_messages.cpp)
     // Carries a changed time usage over to the standards of what was produced meanwhile. False when there was

@@ -2,6 +2,7 @@
 #include "core/db/keyRange.h"
 #include "core/db/requireAnswer.h"
 #include "core/system/ProgramState.h"
+#include "data/machine/Tius.h"
 #include "data/people/rights.h"
 #include "data/record/Tstu.h"
 #include "data/record/maxTime.h"
@@ -24,11 +25,6 @@ bool endsAfter(const Tstu &period, const QString &moment) {
     return period.EndTime.isEmpty() || period.EndTime > moment;
 }
 
-// Place that becomes free: what the machine has recorded may take it, too.
-bool mayTakeMore(const Tstu &neighbour) {
-    return neighbour.Id_Author == u"CENTRAL" || modMain::UserCanEdit(neighbour.Id_Author);
-}
-
 class Adjuster {
 public:
     Adjuster(Tstu &placed, const Tstu::AdjustOptions &options)
@@ -48,6 +44,13 @@ public:
         if (m_transaction)
             m_transaction->commit();
         return true;
+    }
+
+    QList<Tstu> covered() {
+        m_isGone = false; // it may have no id yet
+        findFollowing();
+        m_covered.removeIf([this](const Tstu &other) { return !holdsTime(other) || !givesWay(other); });
+        return m_covered;
     }
 
     Tstu::Adjusted result;
@@ -130,6 +133,19 @@ private:
     bool givesWay(const Tstu &other) const {
         return modMain::UserCanEdit(other.Id_Author) || (m_mayLeaveGaps && other.Id_Author == u"CENTRAL");
     }
+    // A stop that somebody enters, or takes back, moves the ends of production that a colleague began.
+    bool surroundsStop(const Tstu &other) const {
+        return !m_mayLeaveGaps && other.Id_Author != u"CENTRAL" &&
+               Tius::GetType(other.Id_TU) == Tius::Production &&
+               Tius::GetType(m_placed.Id_TU) != Tius::Production;
+    }
+    bool mayBeShortened(const Tstu &neighbour) const {
+        return givesWay(neighbour) || surroundsStop(neighbour);
+    }
+    // Place that becomes free: what the machine has recorded may take it, too.
+    bool mayTakeMore(const Tstu &neighbour) const {
+        return neighbour.Id_Author == u"CENTRAL" || mayBeShortened(neighbour);
+    }
 
     bool refuse(bool needsOwner = false) {
         result.needAdjustment = true;
@@ -137,8 +153,8 @@ private:
         return true;
     }
     // Somebody else's period stands in the way, and stays as it is.
-    bool refuseOverlap() {
-        result.overlaps = true;
+    bool refuseOverlap(const Tstu &other) {
+        result.inTheWay = other.place();
         return refuse(true);
     }
 
@@ -231,7 +247,7 @@ private:
         if (mayTakeMore(*m_previous))
             return end.isEmpty() ? reopenPrevious() : endPrevious(end);
         if (free.isEmpty() || (!end.isEmpty() && free > end))
-            return refuseOverlap();
+            return refuseOverlap(*m_previous);
         return refuse(true) && fill(free, end, unjustified);
     }
 
@@ -246,8 +262,8 @@ private:
             return true;
         const QString &end = m_following->EndTime;
         const bool becomesLonger = newStart < start;
-        if (!becomesLonger && !givesWay(*m_following))
-            return refuseOverlap();
+        if (!becomesLonger && !mayBeShortened(*m_following))
+            return refuseOverlap(*m_following);
         if (becomesLonger && !mayTakeMore(*m_following))
             return refuse(true) && fill(newStart, start, unjustified);
         if (becomesLonger && !end.isEmpty() &&
@@ -263,7 +279,7 @@ private:
 
     bool endPlaced(const QString &end) {
         if (!modMain::UserCanEditRecord(m_options.dbTable, m_placed.Id))
-            return end.isEmpty() ? refuse(true) : refuseOverlap();
+            return end.isEmpty() ? refuse(true) : refuseOverlap(m_placed);
         note(m_placed.Id, m_placed.Secs, m_start, end);
         if (!change(m_placed, setEnd(update(), m_start, end)))
             return false;
@@ -276,8 +292,8 @@ private:
             (m_mayLeaveGaps && !endsAfter(*m_previous, m_start)))
             return true;
         const bool becomesLonger = !endsAfter(*m_previous, m_start);
-        if (!becomesLonger && !givesWay(*m_previous))
-            return refuseOverlap();
+        if (!becomesLonger && !mayBeShortened(*m_previous))
+            return refuseOverlap(*m_previous);
         if (becomesLonger && !mayTakeMore(*m_previous))
             return refuse(true) && fill(m_previous->EndTime, m_start, unjustified);
         const bool hasRemainder = surrounds();
@@ -291,7 +307,7 @@ private:
         for (const Tstu &covered : std::as_const(m_covered)) {
             if (!givesWay(covered)) {
                 if (holdsTime(covered))
-                    refuseOverlap();
+                    refuseOverlap(covered);
                 continue;
             }
             begin();
@@ -336,4 +352,9 @@ Tstu::Adjusted Tstu::TimeUsagesAdjust(const AdjustOptions &options, const ShownA
             adviseOn(id, shown);
     });
     return adjuster.result;
+}
+
+QList<Tstu> Tstu::Covered(const AdjustOptions &options) const {
+    Tstu placed = *this;
+    return Adjuster(placed, options).covered();
 }

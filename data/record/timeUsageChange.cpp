@@ -15,6 +15,7 @@
 #include "data/record/activeProduction.h"
 #include "data/record/erpLedger.h"
 #include "data/record/machineMessages.h"
+#include "data/record/periodNames.h"
 #include "data/record/presentStamp.h"
 #include "data/record/timeUsageChange_steps.h"
 #include "data/recordChanges.h"
@@ -220,10 +221,10 @@ ChangedTimeUsage ChangeMachineTimeUsage(const TimeUsageChange &asked, bool &hasL
         period.FillRecord(changed.id, place);
         neighbours = period.TimeUsagesAdjust({.nowInWindow = change.nowInWindow, .integration = true},
                                              change.shownAdvice);
-        return !neighbours.overlaps;
+        return !neighbours.inTheWay;
     });
-    if (!isStored && neighbours.overlaps) {
-        VarnekLan::ShowMessage(u"NotOwnerIns"_s);
+    if (!isStored && neighbours.inTheWay) {
+        VarnekLan::ShowMessage(u"TimeTaken"_s, periodNameWithAuthor(*neighbours.inTheWay));
         return {};
     }
     if (!isStored && !reason.isEmpty()) {

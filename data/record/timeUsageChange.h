@@ -28,6 +28,10 @@ struct ChangedTimeUsage {
 // The flag tells whether there are self-inspections to do now; otherwise it stays as it was.
 ChangedTimeUsage ChangeMachineTimeUsage(const TimeUsageChange &change, bool &hasLaunched);
 
+// Where the new period, or the modified one, would take the whole place of stops that somebody has explained
+// or written about: does the person want that? To be asked before the change.
+bool MayReplace(const TimeUsageChange &change, const Tstu &modified = {});
+
 // --- Periods that are there already. What was refused was told, and nothing is changed then. `period` is the
 // record as it was.
 

@@ -6,14 +6,17 @@
 #include "core/db/runInTransaction.h"
 #include "core/lang/MessageWindow.h"
 #include "core/lang/VarnekLan.h"
+#include "core/lang/confirmDeletion.h"
 #include "core/system/PlantChanges.h"
 #include "core/system/ProgramState.h"
+#include "data/machine/Tius.h"
 #include "data/order/Scst.h"
 #include "data/order/orderOfPieces.h"
 #include "data/record/activeProduction.h"
 #include "data/record/erpLedger.h"
 #include "data/record/machineMessages.h"
 #include "data/record/maxTime.h"
+#include "data/record/periodNames.h"
 #include "data/record/timeUsageAt.h"
 #include "data/record/timeUsageChange_steps.h"
 #include "data/recordChanges.h"
@@ -79,7 +82,8 @@ void add(Tstu::Adjusted &sum, const Tstu::Adjusted &more) {
     sum.anything |= more.anything;
     sum.needAdjustment |= more.needAdjustment;
     sum.notOwner |= more.notOwner;
-    sum.overlaps |= more.overlaps;
+    if (more.inTheWay)
+        sum.inTheWay = more.inTheWay;
     sum.changes += more.changes;
 }
 
@@ -100,6 +104,8 @@ public:
           m_limited(GetMachineMaxTimeAndNext(change.machine, change.timeUsage, change.start, m_end)),
           m_place{change.machine, change.start, m_limited.end, change.timeUsage, period.Id_Author} {}
 
+    const QString &end() const { return m_end; }
+
     bool run(bool &hasLaunched) {
         ChangeRecord assignments = ChangeRecord::update(u"TSTU"_s);
         if (!describe(assignments))
@@ -113,8 +119,7 @@ public:
             timeLine::settleWithErp(m_period.Id, order.number);
         if (!isWritten) {
             keepSyncId(m_period, m_syncId);
-            VarnekLan::ShowMessage(u"3"_s, VarnekLan::TranslateText(u"Update"_s),
-                                   VarnekLan::TranslateText(u"ImputTIUS"_s).toLower() + u": "_s + error);
+            tellNotWritten(error);
             return false;
         }
         if (m_change.syncWithErp && !order.id.isEmpty())
@@ -189,10 +194,15 @@ private:
         if (!m_excess.id.isEmpty())
             adjust(m_excess.id, m_excess.place, excessIsActual);
         const bool isMoved = startMoves() || m_end != m_period.EndTime;
-        if (!isMoved || !m_neighbours.overlaps)
-            return true;
-        error = VarnekLan::GetMessageText(u"AdjNotOwner"_s);
-        return false;
+        return !isMoved || !m_neighbours.inTheWay;
+    }
+
+    void tellNotWritten(const QString &error) const {
+        if (error.isEmpty() && m_neighbours.inTheWay)
+            VarnekLan::ShowMessage(u"TimeTaken"_s, periodNameWithAuthor(*m_neighbours.inTheWay));
+        else
+            VarnekLan::ShowMessage(u"3"_s, VarnekLan::TranslateText(u"Update"_s),
+                                   VarnekLan::TranslateText(u"ImputTIUS"_s).toLower() + u": "_s + error);
     }
 
     bool insertExcess(QString &error) {
@@ -287,6 +297,28 @@ private:
 
 bool ModifyPeriod(const Tstu &period, const TimeUsageChange &change, bool &hasLaunched) {
     return Modification(period, change).run(hasLaunched);
+}
+
+bool MayReplace(const TimeUsageChange &change, const Tstu &modified) {
+    const bool isNew = modified.Id.isEmpty();
+    Tstu placed;
+    placed.FillRecord(modified.Id, {.machine = change.machine,
+                                    .start = change.start,
+                                    .end = isNew ? change.end : Modification(modified, change).end(),
+                                    .timeUsage = change.timeUsage,
+                                    .author = program().person.Id});
+    const QList<Tstu> covered = placed.Covered({.isPresent = !isNew});
+    const auto comments = commentsOn(covered);
+    QStringList lost;
+    for (const Tstu &period : covered) {
+        const QString comment = comments.value(period.Id);
+        const bool isExplained =
+            period.Id_TU != unjustified && Tius::GetType(period.Id_TU) != Tius::Production;
+        if (isExplained || !comment.isEmpty())
+            lost << periodName(period.place(), comment);
+    }
+    return lost.isEmpty() ||
+           VarnekLan::ShowMessage(u"TimeUsagesReplaced"_s, VarnekLan::FirstNames(lost)) == VarnekLan::Yes;
 }
 
 // --- Deleting

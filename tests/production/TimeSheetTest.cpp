@@ -246,12 +246,49 @@ TEST_F(TimeSheetTest, NoTimeCountsTwice) {
     enter(u"txtEndTime"_s, u"07:30:00"_s);
     press(u"cmdModify"_s);
     ASSERT_EQ(told.size(), 1);
-    EXPECT_TRUE(told.takeFirst().contains(texts(u"AdjNotOwner"_s)));
+    EXPECT_TRUE(told.takeFirst().contains(u"\nPRO-"_s));
     enter(u"txtStartTime"_s, u"06:10:00"_s);
     enter(u"txtEndTime"_s, u"06:20:00"_s);
     press(u"cmdInsert"_s);
-    EXPECT_EQ(told, QStringList(texts(u"NotOwnerIns"_s)));
+    ASSERT_EQ(told.size(), 1);
+    EXPECT_TRUE(told.takeFirst().contains(u"\nPRO-"_s));
     EXPECT_EQ(periods(), before);
+}
+
+// What a night's stops were, and what somebody wrote about them, nobody else can tell again.
+TEST_F(TimeSheetTest, ExplainedStopsVanishOnlyWhenThePersonWantsIt) {
+    database().run(u"UPDATE z9tstu SET Id_TU='TOOL' WHERE Id='P2';INSERT INTO z9regi (Id,Level,Link,Subject) "
+                   "VALUES ('R',1,'TSTUP2','Riemen \"5\" gerissen')"_s);
+    logOn(u"ADMIN"_s);
+    sheet.ShowIt({.machine = u"IM03"_s});
+    press(u"cmdEditTU"_s);
+    const QString before = periods();
+    const auto insertUntil = [&](const QString &end) {
+        enter(u"txtTimeUsageId"_s, u"MAT"_s);
+        enter(u"txtStartTime"_s, u"06:50:00"_s);
+        enter(u"txtEndTime"_s, end);
+        press(u"cmdInsert"_s);
+    };
+    answers = {VarnekLan::No};
+    insertUntil(u"07:30:00"_s);
+    ASSERT_EQ(told.size(), 1);
+    EXPECT_TRUE(told.first().contains(u"\nTOOL-"_s) && told.first().contains(u"Riemen \"5\" gerissen"_s))
+        << told.first().toStdString();
+    EXPECT_EQ(periods(), before);
+    EXPECT_EQ(text(u"txtEndTime"_s), u"07:30:00"_s);
+    told.clear();
+    insertUntil(u"07:10:00"_s); // the stop goes on behind it
+    EXPECT_EQ(told, QStringList());
+    EXPECT_EQ(periods(), u"0530 PRO 0650, 0650 MAT 0710, 0710 TOOL 0720, 0720 PRO -"_s);
+
+    hand::click(grid(), grid().cellRect(2, 1).center());
+    enter(u"txtEndTime"_s, u"07:30:00"_s);
+    answers = {VarnekLan::No};
+    press(u"cmdModify"_s);
+    EXPECT_EQ(told.size(), 1);
+    press(u"cmdModify"_s);
+    EXPECT_EQ(told.size(), 2);
+    EXPECT_EQ(periods(), u"0530 PRO 0650, 0650 MAT 0730, 0730 PRO -"_s);
 }
 
 TEST_F(TimeSheetTest, TypedTimesMustBePossible) {

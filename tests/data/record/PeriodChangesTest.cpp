@@ -134,6 +134,42 @@ TEST_F(PeriodChangesTest, TheNeighboursOfADeletedPeriodMeet) {
         << messagesToCentral().join(u'\n').toStdString();
 }
 
+// Production goes on over the change of shift: the next operator enters the stop that was forgotten.
+TEST_F(PeriodChangesTest, AForgottenStopMovesOnlyTheEndsOfColleaguesProduction) {
+    database().run(u"INSERT INTO z9pers (Id,Name,LastName) VALUES ('B','Eva','Øst')"_s);
+    const struct {
+        QStringList periods;
+        QString after, inTheWay;
+    } cases[] = {{{u"M1 0700 RUN 0900 B"_s, u"M1 0900 RUN - B"_s},
+                  u"0700 RUN 0800, 0800 HOL 0830, 0830 RUN 0900, 0900 RUN -"_s,
+                  {}},
+                 {{u"M1 0700 RUN 0810 B"_s, u"M1 0810 RUN 0900 B"_s, u"M1 0900 FAI - B"_s},
+                  u"0700 RUN 0800, 0800 HOL 0830, 0830 RUN 0900, 0900 FAI -"_s,
+                  {}},
+                 {{u"M1 0700 RUN 0810 B"_s, u"M1 0810 RUN 0820 B"_s, u"M1 0820 RUN - B"_s}, {}, u"RUN-, "_s},
+                 {{u"M1 0700 IDL 0810 B"_s, u"M1 0810 RUN - A"_s}, {}, u"IDL-, "_s},
+                 {{u"M1 0700 RUN 0900 CENTRAL"_s, u"M1 0900 RUN - A"_s}, {}, u"RUN-, "_s}};
+    for (const auto &one : cases) {
+        database().run(u"DELETE FROM z9tstu"_s);
+        add(one.periods);
+        const QString before = periodsOf(u"M1"_s);
+        bool launched = false;
+        const QString id = ChangeMachineTimeUsage(to(u"HOL"_s, u"0800"_s, u"0830"_s), launched).id;
+        EXPECT_EQ(periodsOf(u"M1"_s), one.after.isEmpty() ? before : one.after);
+        EXPECT_EQ(id.isEmpty(), one.after.isEmpty());
+        const QString told = messages.texts.isEmpty() ? QString() : messages.texts.takeLast();
+        EXPECT_TRUE(told.contains(one.inTheWay)) << told.toStdString();
+        EXPECT_EQ(told.isEmpty(), one.inTheWay.isEmpty()) << told.toStdString();
+        if (!told.isEmpty())
+            EXPECT_TRUE(told.contains(one.periods.first().endsWith(u'B') ? u"(Eva Øst)"_s : u"(Machine)"_s))
+                << told.toStdString();
+        // It was none: the machine went on producing.
+        if (!id.isEmpty())
+            EXPECT_TRUE(DeletePeriod(period(id), to({}, {}, {})));
+        EXPECT_FALSE(periodsOf(u"M1"_s).contains(u"HOL"_s) || periodsOf(u"M1"_s).contains(u"0800 FAI"_s));
+    }
+}
+
 TEST_F(PeriodChangesTest, ADividedPeriodGoesOnAsAStopWithoutACause) {
     EXPECT_TRUE(DividePeriod(period(u"P1"_s), stamp(u"0715"_s), to({}, {}, {})));
     EXPECT_TRUE(DividePeriod(period(u"P3"_s), stamp(u"0900"_s), to({}, {}, {})));
