@@ -51,7 +51,8 @@ void frmConfSPCLimits::describe() {
         return label(made, name).width(264).height(44).letters(12, QFont::DemiBold);
     };
     const Item control = pair(2, heading(lblControlLim, "lblControlLim"),
-                              limit(lblControlLimUp, "lblControlLimUp", txtUCL, "txtUCL"), space(),
+                              limit(lblControlLimUp, "lblControlLimUp", txtUCL, "txtUCL"),
+                              column({space(), label(lblLimitsEqual, "lblLimitsEqual").height(44), space()}),
                               limit(lblControlLimLow, "lblControlLimLow", txtLCL, "txtLCL"));
     const Item specification = pair(1, heading(lblClientLim, "lblClientLim"),
                                     limit(lblClientLimUp, "lblClientLimUp", txtUL, "txtUL"), control,

@@ -39,6 +39,7 @@ private:
     ui::Label *lblControlLim = nullptr;
     ui::Label *lblControlLimUp = nullptr;
     ui::TextBox *txtUCL = nullptr;
+    ui::Label *lblLimitsEqual = nullptr; // what they mean then
     ui::Label *lblControlLimLow = nullptr;
     ui::TextBox *txtLCL = nullptr;
     TarskButton *cmdCancel = nullptr;

@@ -56,13 +56,12 @@ void SpcSheet::tellNoData() {
     writeCentred(cell.center().x(), cell.center().y() - line / 2, VarnekLan::TranslateText(u"NoData"_s));
 }
 
-// Limits that are equal were never set.
 QList<SpcSheet::Limit> SpcSheet::limitsOf(const Meas &measure) const {
     QList<Limit> limits;
     if (measure.LCL < measure.UCL)
         limits << Limit{measure.LCL, control} << Limit{measure.UCL, control}
                << Limit{(double(measure.LCL) + measure.UCL) / 2, centre};
-    if (measure.LL < measure.UL)
+    if (measure.hasTolerance())
         limits << Limit{measure.LL, specification} << Limit{measure.UL, specification};
     return limits;
 }

@@ -225,7 +225,7 @@ spcDraw::YScale spcDraw::FindLimitForYScale(const QList<MeasureSeries> &measures
             scale.ranges.include(sample.range);
             // Without a specification the control limits must be seen.
             const Meas &version = measure.versionOf(sample);
-            const bool isSpecified = version.LL < version.UL;
+            const bool isSpecified = version.hasTolerance();
             if (isSpecified || version.LCL < version.UCL) {
                 scale.averages.include(isSpecified ? version.LL : version.LCL);
                 scale.averages.include(isSpecified ? version.UL : version.UCL);

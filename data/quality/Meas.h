@@ -59,8 +59,15 @@ struct Meas {
     QString Id_Meas() const { return part(2); }
     QString Unit() const; // of its source
 
-    // Limits that are equal were never set.
-    bool isOutOfControl(float value) const { return isOutside(value, LCL, UCL); }
+    // Limits that are equal were never set; but where tolerance and control limits are all the same, just
+    // that value is right: 1 for yes, or no crack at all. Six zeros check nothing.
+    bool allowsOneValue() const {
+        return LL == UL && LCL == UL && UCL == UL && (UL != 0 || LAL != 0 || UAL != 0);
+    }
+    bool hasTolerance() const { return LL < UL || allowsOneValue(); }
+    bool isOutOfControl(float value) const {
+        return isOutside(value, LCL, UCL) || (allowsOneValue() && value != UCL);
+    }
     bool hasAlarmLimits() const { return LAL < UAL; }
     bool isImpossible(float value) const { return isOutside(value, LAL, UAL); }
 

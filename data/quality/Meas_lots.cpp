@@ -98,9 +98,8 @@ private:
         return u'(' + runs.join(u" OR "_s) + u')';
     }
 
-    // Limits that are equal were never set.
     modSPCCommon::Judgement judge(int sampleSize, const QList<float> &averages) const {
-        if (m_measure.LL >= m_measure.UL)
+        if (!m_measure.hasTolerance())
             return {};
         return modSPCCommon::SPCSamplingVerdict(m_measure.UL, m_measure.LL, sampleSize, averages);
     }

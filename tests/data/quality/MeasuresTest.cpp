@@ -133,6 +133,23 @@ TEST_F(MeasuresTest, LateSamplesHaveTheReasonThatSomebodyGave) {
     EXPECT_EQ(series().gapReasons.join(u'|'), u"4||2|"_s);
 }
 
+// 1 for yes, or no crack: another value is wrong, though the limits are equal.
+TEST(MeasureLimitsTest, MayAllowJustOneValue) {
+    const struct {
+        std::array<float, 6> limits; // tolerance around control, and alarm
+        float value;
+        bool isMarked;
+    } cases[] = {{{1, 1, 1, 1, 1, 1}, 0, true},  {{1, 1, 1, 1, 1, 1}, 1, false},
+                 {{0, 0, 0, 0, 0, 9}, 3, true},  {{0, 0, 0, 0, 0, 9}, 0, false},
+                 {{0, 0, 0, 0, 0, 0}, 3, false}, {{8, 10, 10, 12, 0, 0}, 9, false}};
+    for (const auto &one : cases) {
+        const auto &[ll, lcl, ucl, ul, lal, ual] = one.limits;
+        const Meas measure{.UL = ul, .LL = ll, .UCL = ucl, .LCL = lcl, .UAL = ual, .LAL = lal};
+        EXPECT_EQ(measure.isOutOfControl(one.value), one.isMarked) << ll << ' ' << ual << ": " << one.value;
+        EXPECT_FALSE(measure.isImpossible(one.value)) << "it could not be entered";
+    }
+}
+
 TEST(ControlChartFactorsTest, FollowTheSizeOfTheSample) {
     constexpr struct {
         int size;
