@@ -183,7 +183,9 @@ void frmConfAutoCont::launch() {
     TaskDefinition task = newRecord();
     if (!m_entries.take(task) || !checkSeparators(m_entries))
         return;
-    const QString due = dueStamp(task); // before the time is filled in
+    QString due = dueStamp(task);   // before the time is filled in
+    if (due == dueStamp(*chosen())) // nobody typed it: it may only tell since when the task exists
+        due = std::max(due, VarnekUtiCommon::GetNowStamp());
     if (!complete(task))
         return;
     bool isAnyLaunched = false;

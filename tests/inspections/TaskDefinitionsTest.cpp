@@ -266,5 +266,15 @@ TEST_F(TaskDefinitionsTest, IsLaunchedByHandWhenItsEntriesSay) {
         press(u"cmdSearch"_s);
     }
     EXPECT_EQ(asked, QStringList()) << "the operator weighs";
+
+    // A date that nobody has typed now tells since when the task exists.
+    for (const QString &stored : {u"20240502"_s, u"20991231"_s}) {
+        database().run(u"DELETE FROM z9ctrl;UPDATE z9caut SET ScheDate='%1',ScheTime=''"_s.arg(stored));
+        press(u"cmdSearch"_s);
+        choose(u"IM01,IM02"_s);
+        press(u"cmdCreate"_s);
+        EXPECT_EQ(rows(u"SELECT DISTINCT SUBSTRING(MachDate,5,8) FROM z9ctrl"_s), std::max(stored, today));
+        press(u"cmdSearch"_s);
+    }
     EXPECT_FALSE(hand::control<>(window, u"cmdCreate"_s).enabled()); // none is chosen
 }
