@@ -366,6 +366,8 @@ bool frmSPCData::mayLeave() const {
 void frmSPCData::cancel() {
     if (mayLeave())
         close();
+    else
+        expectValue();
 }
 
 void frmSPCData::close() {
@@ -423,8 +425,6 @@ void frmSPCData::keyDown(int &code) {
                 txtValue->setFocus();
         } else if (cmdInsert->enabled())
             insertValue();
-        else if (active == txtValue && typedValue())
-            tellImpossible();
         else if (cmdAccept->enabled())
             accept();
         code = 0;

@@ -102,6 +102,7 @@ private:
     void insertValue();
     void takeValue(float value);
     bool takeTypedValue();
+    void expectValue();
     void tellImpossible();
     void showState();
     void showGauge();

@@ -224,10 +224,8 @@ void frmSPCData::holdSample() {
 }
 
 void frmSPCData::insertValue() {
-    const std::optional<float> value = typedValue();
-    if (!value || m_sheet.measure(m_place.col).isImpossible(*value))
+    if (!typedValue() || !takeTypedValue())
         return;
-    takeValue(*value);
     ui::tellContentReplaced();
     goToNext();
 }
@@ -257,11 +255,16 @@ bool frmSPCData::takeTypedValue() {
     return true;
 }
 
-// The next value takes the place of the wrong one.
+// The next value takes the place of the present one, also when a gauge types it.
+void frmSPCData::expectValue() {
+    txtValue->setFocus();
+    VarnekUti::SelectAllText(txtValue);
+}
+
 void frmSPCData::tellImpossible() {
     const Meas &measure = m_sheet.measure(m_place.col);
     VarnekLan::ShowMessage(u"NumberOutOfRange"_s, limitText(measure.LAL) + u" - "_s + limitText(measure.UAL));
-    VarnekUti::SelectAllText(txtValue);
+    expectValue();
 }
 
 // --- What the window offers now
@@ -269,16 +272,17 @@ void frmSPCData::tellImpossible() {
 void frmSPCData::showState() {
     const std::optional<float> value = typedValue();
     const Meas measure = hasCell() ? m_sheet.measure(m_place.col) : Meas();
-    const bool mayInsert = value && !measure.isImpossible(*value);
-    const bool isMarked = mayInsert && (measure.isOutOfControl(*value) ||
-                                        (m_sheet.at(m_place).isMarked && m_sheet.at(m_place).value == value));
+    const bool isPossible = value && !measure.isImpossible(*value);
+    const bool isMarked =
+        isPossible && (measure.isOutOfControl(*value) ||
+                       (m_sheet.at(m_place).isMarked && m_sheet.at(m_place).value == value));
     txtValue->setEnabled(hasCell());
     for (ui::Widget *note : std::initializer_list<ui::Widget *>{lblComment, txtLog, lblUnitData})
         note->setVisible(hasCell());
     for (ui::Widget *part : std::initializer_list<ui::Widget *>{lblOutOfLimits, lblIssueLabel, txtIssueId,
                                                                 lblIssueDesc, cmdJustify})
         part->setVisible(isMarked);
-    cmdInsert->setEnabled(mayInsert);
+    cmdInsert->setEnabled(value.has_value());
     cmdAccept->setEnabled(m_sheet.isComplete());
     lblAlerts->setVisible(!lblAlerts->caption().isEmpty());
     showGauge();
@@ -302,8 +306,8 @@ void frmSPCData::showGauge() {
         ui::Shape *marker;
         ui::Label *label;
         int role;
-    } limits[]{{measure.UL, measure.LL < measure.UL, shaEspUp, lblValueUL, modCommon::RED},
-               {measure.LL, measure.LL < measure.UL, shaEspDown, lblValueLL, modCommon::RED},
+    } limits[]{{measure.UL, measure.hasTolerance(), shaEspUp, lblValueUL, modCommon::RED},
+               {measure.LL, measure.hasTolerance(), shaEspDown, lblValueLL, modCommon::RED},
                {measure.UCL, measure.LCL < measure.UCL, shaControlUp, lblValueUCL, modCommon::GREEN},
                {measure.LCL, measure.LCL < measure.UCL, shaControlDown, lblValueLCL, modCommon::GREEN}};
     for (const auto &limit : limits) {

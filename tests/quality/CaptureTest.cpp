@@ -105,6 +105,26 @@ TEST_F(CaptureTest, PendingMeasuresAreProposedOneAfterTheOther) {
 }
 
 // Whoever looks at four parts measures the height of two of them.
+// Terminals have no Return key, and gauges type where the focus is.
+TEST_F(CaptureTest, AMistypedValueIsAnsweredAndTheNextOneArrives) {
+    const auto touch = [this](const char *button) {
+        control<TarskButton>(button).setFocus();
+        press(button);
+    };
+    ASSERT_TRUE(openProgram(u"ONE"_s));
+    control("txtValue").setText(u"25,05"_s);
+    ASSERT_TRUE(isOffered("cmdInsert"));
+    touch("cmdInsert");
+    ASSERT_EQ(messages.texts.size(), 1);
+    EXPECT_TRUE(messages.texts.takeFirst().startsWith(u"The number is outside"));
+    EXPECT_EQ(window.activeControl(), &control("txtValue"));
+    enter({u"10"_s});
+    messages.answers = {VarnekLan::No};
+    touch("cmdCancel");
+    EXPECT_EQ(messages.texts.size(), 1);
+    EXPECT_EQ(window.activeControl(), &control("txtValue"));
+}
+
 TEST_F(CaptureTest, EachMeasureGetsAsManyValuesAsItNeeds) {
     database().run(u"UPDATE z9meas SET SizeSb=4 WHERE Id LIKE '%-TWO-A-%';"
                    "UPDATE z9meas SET LCL=5,UCL=6 WHERE Id LIKE '%-TWO-B-%'"_s);
