@@ -84,7 +84,7 @@ private:
     void tellNotStarted(const Changing &one, const QString &reason) const;
 
     bool finish(Changing &one, NextAction action);
-    void recordStop(const Changing &one);
+    bool recordStop(const Changing &one);
     void tellResponsibles(const Changing &one) const;
     void tellDifference(const Changing &one) const;
 
@@ -567,8 +567,7 @@ bool frmViewSchedule::StatusChange::finish(Changing &one, NextAction action) {
     } else {
         m_changed << one.order.Id; // it has its status already
     }
-    recordStop(one);
-    if (m_isStopped)
+    if (!recordStop(one))
         return false;
     trace(one, 180);
     QString error;
@@ -591,14 +590,14 @@ bool frmViewSchedule::StatusChange::finish(Changing &one, NextAction action) {
 }
 
 // A machine without a monitor goes on until somebody says that it stands. It doesn't when it works on another
-// order, or didn't work on this one.
-void frmViewSchedule::StatusChange::recordStop(const Changing &one) {
+// order, or didn't work on this one. False: the order goes on.
+bool frmViewSchedule::StatusChange::recordStop(const Changing &one) {
     const QString &person = program().person.Id;
     const QList<sche> working = sche::ProcessHasOrdersInStatus(one.machine, Scst::Working);
     const bool hasOthers = std::any_of(working.begin(), working.end(),
                                        [&](const sche &order) { return order.Id != one.order.Id; });
     if (one.order.Status != Scst::Working || hasOthers)
-        return;
+        return true;
     if (one.settings.Man != 0) {
         const bool tellsStates = VarnekUtiCommon::IsBitSet(program().options.ERPMessages,
                                                            modInterfaceClient::TimeUsagePerformance);
@@ -608,18 +607,19 @@ void frmViewSchedule::StatusChange::recordStop(const Changing &one) {
             Tstu::Insert(one.stamp,
                          {.machine = one.machine, .start = one.stamp, .timeUsage = state, .author = person},
                          {});
-        return;
+        return true;
     }
-    const QString machine = one.machine + u'-' + one.settings.Desc;
-    if (VarnekLan::ShowMessage(u"MachineSwithOff"_s, machine) != VarnekLan::Yes)
-        return;
+    const int answer = VarnekLan::ShowMessage(u"MachineSwithOff"_s, one.machine + u'-' + one.settings.Desc);
+    if (answer != VarnekLan::Yes)
+        return answer == VarnekLan::No;
     if (!program().options.AllowOnWithFAIs || !program().link.isHeard) {
         screens().enterTimeUsage({.machine = one.machine, .refresh = true, .returnTo = &m_window}, Tius::All);
-        return;
+        return true;
     }
     bool wasWarned = false;
     const QStringList message{u"[OS]"_s, one.machine, u"0"_s, one.stamp, u"1"_s, person};
     m_isStopped = !VarnekCom::SendToCentralOrWarn(one.stamp, message.join(u'|'), {}, wasWarned);
+    return !m_isStopped;
 }
 
 void frmViewSchedule::StatusChange::tellResponsibles(const Changing &one) const {

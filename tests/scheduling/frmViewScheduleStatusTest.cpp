@@ -304,6 +304,20 @@ TEST_F(ViewScheduleTest, AsksOnceForAMachineWhetherThePersonChecksIn) {
     EXPECT_EQ(questions(), 1) << messages.texts.join(u'|').toStdString();
 }
 
+// Whether the machine stops, too, is the only question.
+TEST_F(ViewScheduleTest, APauseThatWasNotMeantLeavesTheOrderAtWork) {
+    database().run(u"UPDATE z9mach SET Man=0 WHERE Id='IM03'"_s);
+    addOrder(u"A"_s, u"IM03"_s, {Scst::Scheduled, Scst::Working});
+    open();
+    mark(u"A"_s);
+    messages.answers = {VarnekLan::Cancel, VarnekLan::No};
+    press(u"cmdPause"_s);
+    EXPECT_EQ(field(u"A"_s, u"Status"_s), u"2"_s);
+    press(u"cmdPause"_s);
+    EXPECT_EQ(field(u"A"_s, u"Status"_s), u"3"_s);
+    EXPECT_EQ(messages.texts.size(), 2) << messages.texts.join(u'|').toStdString();
+}
+
 TEST_F(ViewScheduleTest, CancelsAnOrder) {
     addOrder(u"A"_s, u"IM03"_s, {Scst::Scheduled});
     addOrder(u"B"_s, u"IM03"_s, {Scst::Scheduled});
