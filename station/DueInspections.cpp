@@ -180,7 +180,13 @@ QString DueInspections::begun(const Caut &task, const QString &now) const {
 QString DueInspections::lastOne(const Mach &machine, const Caut &task, const QString &now) const {
     const QString done = Ctrl::LoadLastDateTime(machine.Id, {}, StampAfter(now, 1), task.Id);
     requireAnswer();
-    const QString last = std::max(done, begun(task, now));
+    // One that was moved to a later date may be done before it.
+    const QString early =
+        database::query(u"SELECT MAX(Ended) FROM z9ctrl WHERE Id_Task=? AND Ended<=? AND "_s +
+                            machineRange(machine.Id, StampAfter(now, 1)),
+                        {task.Id, now})
+            ->text(0, 0);
+    const QString last = std::max({done, early, begun(task, now)});
     return last.isEmpty() ? task.LastUpdate : last;
 }
 

@@ -21,7 +21,9 @@ QList<Ctrl> controlsOf(const TasksRequest &request, const QString &table, const 
                                                         QString::number(VarnekUtiCommon::stampLength),
                                                         sqlText(request.from), sqlText(request.to))
                                                   : machineRange(request.machine, request.from, request.to);
-    if (request.status >= 0)
+    if (request.status == Ctrl::Attention)
+        condition += u" AND Status IN (%1,%2)"_s.arg(Ctrl::Attention).arg(Ctrl::Pending);
+    else if (request.status >= 0)
         condition += u" AND Status=%1"_s.arg(request.status);
     if (!last.Id.isEmpty())
         condition +=
@@ -57,6 +59,12 @@ bool isFor(const Caut &task, const TasksRequest &request, TaskUrgency &urgency) 
     return modCommon::IntervalClass(rate, {task.EvQ, task.EvM, task.EvProdM},
                                     VarnekUtiCommon::IsBitSet(task.Events, Caut::ProductChange)) ==
            request.period;
+}
+
+// Those that wait are overdue when their tolerance is over; they may still be done.
+bool hasStatus(const Ctrl &control, const Caut &task, const TasksRequest &request, TaskUrgency &urgency) {
+    return request.status != Ctrl::Attention || control.Status == Ctrl::Attention ||
+           urgency.roleOf(control, task) == modCommon::ORANGE;
 }
 
 // Is somebody responsible still to approve it, or to look after it?
@@ -154,7 +162,7 @@ QList<ListedTask> tasksIn(const QString &table, const TasksRequest &request, Tas
         QList<ListedTask> found;
         for (const Ctrl &control : std::as_const(controls)) {
             const auto task = tasks.value(control.Id_Task.toUpper());
-            if (task && isFor(*task, request, urgency))
+            if (task && isFor(*task, request, urgency) && hasStatus(control, *task, request, urgency))
                 found << ListedTask{.control = control, .task = task, .isOld = table != u"Ctrl"};
         }
         keepResponsible(found, request);

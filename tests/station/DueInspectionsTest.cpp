@@ -110,6 +110,14 @@ TEST_F(DueInspectionsTest, AStateWithoutTimeLeavesTheProductionBefore) {
     EXPECT_EQ(begunAt(u"0515 1400"_s), u"05151400"_s);
 }
 
+TEST_F(DueInspectionsTest, TheHoursBeginAnewWhenAMovedOneIsDoneEarly) {
+    define(u"EvProdM"_s, u"60"_s, u"0515 0900"_s);
+    EXPECT_EQ(begunAt(u"0515 1000"_s), u"05151000"_s);
+    run(u"UPDATE z9ctrl SET MachDate='M1%1',Status=1,Ended='20240515103000'"_s, u"0517 0800"_s);
+    EXPECT_EQ(begunAt(u"0515 1129"_s), u"05170800"_s);
+    EXPECT_EQ(begunAt(u"0515 1130"_s), u"05151130,05170800"_s);
+}
+
 TEST_F(DueInspectionsTest, AmountsCountSinceTheLastOneHoweverLongAgo) {
     define(u"EvProdM"_s, u"43320"_s, u"0101 0000"_s); // 30 days are in history, and two hours to come
     EXPECT_EQ(begunAt(u"0515 1059"_s), QString());

@@ -234,6 +234,7 @@ TEST_F(InspectionListTest, EachFilterLeavesItsOwn) {
         {"end", [](TasksRequest &r) { r.to = u"20240506115500"_s; }, u"5 1 2"_s},
         {"no end", [](TasksRequest &r) { r.to.clear(); }, {}},
         {"status", [](TasksRequest &r) { r.status = 0; }, u"1 2 4"_s},
+        {"overdue", [](TasksRequest &r) { r.status = Ctrl::Attention; }, u"1"_s},
         {"type", [](TasksRequest &r) { r.type = 4; }, u"5 4"_s},
         {"without quality", [](TasksRequest &r) { r.withQuality = false; }, u"1 2 3"_s},
         {"team", [](TasksRequest &r) { r.team = u"A"_s; }, u"1 2 3"_s},
