@@ -202,4 +202,7 @@ TEST_F(CalendarTSTest, PlansAStateWithItsComment) {
     EXPECT_EQ(rows(u"SELECT COUNT(DISTINCT z9tstf.Id) FROM z9regi JOIN z9tstf ON z9regi.Link=CONCAT('TSTF',z9tstf.Id) WHERE "
                    "z9regi.Subject='New mould'"_s),
               u"1"_s);
+    EXPECT_EQ(shown().size(), 1);
+    enter({u"18/03/2027 08:00:00"_s, u"19/03/2027 09:00:00"_s, {}, u"New mould"_s});
+    EXPECT_EQ(shown().size(), 2) << "both days of another week";
 }
