@@ -1,6 +1,7 @@
 // Inserting, changing, deleting and copying programs and measures.
 #include "config/ConfigurationWindow.h"
 #include "config/frmConfSPC.h"
+#include "core/common/Regional.h"
 #include "core/db/keyRange.h"
 #include "core/db/requireAnswer.h"
 #include "core/db/runInTransaction.h"
@@ -254,9 +255,13 @@ void frmConfSPC::modifyMeasure() {
 
 void frmConfSPC::deleteMeasure() {
     const Meas measure = *chosenMeasure();
-    const auto samples = isOnlyVersion(measure) ? samplesOf(measure) : 0;
+    const bool isOnly = isOnlyVersion(measure);
+    const auto samples = isOnly ? samplesOf(measure) : 0;
+    QString name = measure.Id_Meas() + u'-' + measure.Desc;
+    if (!isOnly)
+        name += u", "_s + Regional::ToDateStd(VarnekUtiCommon::StampOf(measure.Id));
     if (!samples || !(*samples > 0 ? wantsItWith(*samples, measure, u"MeasureHasSamples"_s)
-                                   : VarnekLan::ConfirmsDeletion({measure.Id_Meas() + u'-' + measure.Desc})))
+                                   : VarnekLan::ConfirmsDeletion({name})))
         return;
     if (store([&](QString &reason) {
             return stillHolds(record::holdAsRead(measure).has_value(), reason) &&

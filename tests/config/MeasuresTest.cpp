@@ -190,6 +190,7 @@ TEST_F(MeasuresConfigurationTest, NobodyLosesSightOfSamplesUnasked) {
     EXPECT_EQ(told, QStringList());
     EXPECT_EQ(ids(u"meas"_s), u"HOUS100-A-D1-20260101080000 HOUS100-A-D1-20260701080000"_s);
     press(window, u"cmdMeasDel"_s);
+    EXPECT_TRUE(told.value(0).contains(u"01/07/2026"_s)) << "which of the versions";
 
     chooseMeasure(u"D1"_s);
     write(window, u"txtMeasureId"_s, u"D2"_s);
