@@ -6,6 +6,7 @@
 #include "core/common/Regional.h"
 #include "core/common/modCommon.h"
 #include "core/common/unjustified.h"
+#include "core/db/requireAnswer.h"
 #include "core/lang/VarnekLan.h"
 #include "core/system/ScopeGuard.h"
 #include "core/ui/FieldFormat.h"
@@ -167,7 +168,6 @@ bool frmTimeCons::ShowIt(const ShowRequest &request) {
     const bool isPage = request.ignoreHistory; // it goes on with the same
     fillTypes(opened->otherMachine && !isPage ? m_chosenType : former, !isPage);
     showPanel(Often);
-    enableCommands();
     if (request.show)
         openFrom(request.returnTo, request.ignoreHistory);
     if (opened->isOutOfDate || m_type.Id != former) {
@@ -234,6 +234,9 @@ void frmTimeCons::takeType() {
     m_type = ConsTypeSet::LoadById(cmbConsumptions->text());
     m_type.Id = cmbConsumptions->text();
     lblUnit->setCaption(m_type.Id_Unit);
+    const bool isUndefined = m_type.Id.isEmpty() && wasAnswered();
+    mshCons->setEmptyText(isUndefined ? VarnekLan::TranslateText(u"NoConsumptions"_s) : QString());
+    enableCommands();
 }
 
 QString frmTimeCons::chosenPerson() const {
@@ -259,13 +262,15 @@ void frmTimeCons::showPanel(Panel panel) {
     show({cmdInsert, cmdModify, cmdDelete}, panel != Often);
 }
 
-// Without the right they would do nothing and say nothing.
+// Without the right, or anything that could be consumed, they would do nothing.
 void frmTimeCons::enableCommands() {
-    const bool mayChange = CurrentPerson().HasRole(Pers::Supervisor);
+    const bool hasType = !m_type.Id.isEmpty();
+    const bool mayChange = hasType && CurrentPerson().HasRole(Pers::Supervisor);
+    cmdInsert->setEnabled(hasType);
     for (TarskButton *button : {cmdJustIssue, cmdDivide, cmdModify, cmdDelete})
         button->setEnabled(mayChange);
     for (TarskButton *button : {cmdNewIssue, cmdIns1Cons})
-        button->setEnabled(isCurrentPeriod());
+        button->setEnabled(hasType && isCurrentPeriod());
 }
 
 // The shift may have ended since the window was opened. False: the present one can't be read, and the person

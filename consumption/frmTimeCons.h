@@ -51,7 +51,6 @@ private:
     // --- Entries (frmTimeCons_entry.cpp)
     void connectEntry();
     void clearEntry();
-    bool hasType() const;
     bool isQuantity(const Consumption &entry); // false after telling
     bool isPossible(const QString &stamp);     // the same
     void insertEntry();

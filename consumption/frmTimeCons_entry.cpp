@@ -44,12 +44,6 @@ bool frmTimeCons::tell(const consumptionChange::Outcome &outcome, const QString 
     return outcome.isStored;
 }
 
-bool frmTimeCons::hasType() const {
-    if (!m_type.Id.isEmpty())
-        return true;
-    return refuseMissing(cmbConsumptions);
-}
-
 bool frmTimeCons::isQuantity(const Consumption &entry) {
     if (entry.Cons >= 0)
         return true;
@@ -71,7 +65,7 @@ bool frmTimeCons::isPossible(const QString &stamp) {
 
 void frmTimeCons::insertEntry() {
     modCons::JudgedConsumption entry;
-    if (hasType() && m_entry.entries.take(entry))
+    if (m_entry.entries.take(entry))
         insert(entry);
 }
 
@@ -88,7 +82,7 @@ void frmTimeCons::insert(Consumption entry) {
 
 // Only the quantity is asked for.
 void frmTimeCons::insertNow() {
-    if (!showPresent() || !hasType())
+    if (!showPresent() || m_type.Id.isEmpty())
         return;
     cmdIns1Cons->setEnabled(false);
     QString prompt = VarnekLan::TranslateText(u"Qt"_s);

@@ -149,7 +149,7 @@ void frmTimeCons::justify() {
 }
 
 void frmTimeCons::startIssue() {
-    if (showPresent() && hasType())
+    if (showPresent() && !m_type.Id.isEmpty())
         chooseCode(InsertNow);
 }
 
@@ -199,7 +199,7 @@ bool frmTimeCons::takeIssue(tstc &issue) {
 
 void frmTimeCons::insertTypedIssue() {
     tstc issue;
-    if (hasType() && takeIssue(issue))
+    if (takeIssue(issue))
         insertIssue(issue);
 }
 

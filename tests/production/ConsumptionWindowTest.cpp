@@ -252,6 +252,20 @@ TEST_F(ConsumptionWindowTest, WhatNobodyHasExplainedIsShownFirst) {
     EXPECT_EQ(control<ui::FlexGrid>(u"mshCIssues"_s).row(), 1);
 }
 
+TEST_F(ConsumptionWindowTest, WhereNothingIsDefinedTheWindowSaysSo) {
+    const auto offered = [this](const QString &machine) {
+        EXPECT_TRUE(window.ShowIt({.machine = machine}));
+        QString names;
+        for (const char *name : {"cmdNewIssue", "cmdIns1Cons", "cmdInsert"})
+            names += control(QLatin1StringView(name)).enabled() ? u"1"_s : u"0"_s;
+        return names + control<ui::FlexGrid>(u"mshCons"_s).emptyText();
+    };
+    database().run(u"DELETE FROM z9comp WHERE Id LIKE 'IM04-%';DELETE FROM z9com1 WHERE Id LIKE 'IM04-%';"
+                   "DELETE FROM z9com2 WHERE Id LIKE 'IM04-%'"_s);
+    EXPECT_EQ(offered(u"IM04"_s), u"000"_s + text(u"NoConsumptions"_s));
+    EXPECT_EQ(offered(u"IM03"_s), u"111"_s);
+}
+
 // In the main window, where people go from machine to machine.
 TEST_F(ConsumptionWindowTest, AnotherMachineShowsTheSameType) {
     database().run(
