@@ -199,14 +199,20 @@ void MessageHandler::changeState(const Call &call) {
         machineStates::turn(machine, call[1] == u"1"_s, stamp, call[4], forceNew);
     else if (forceNew)
         machineStates::begin(machine, stamp, state, call[4], forceNew);
-    else
+    else {
+        machineStates::entered(machine, stamp);
         writer = call.message.sender;
+    }
     m_monitor.changed(Monitor::TimeUsage, machine, stamp, writer);
 }
 
 // Kind, machine, stamp
 void MessageHandler::renewMachine(const Call &call) {
-    m_monitor.changed(Monitor::Kind(call[0].toInt()), call[1], stampOrNow(call[2]), call.message.sender);
+    const auto kind = Monitor::Kind(call[0].toInt());
+    const QString stamp = stampOrNow(call[2]);
+    if (kind == Monitor::TimeUsage)
+        machineStates::entered(call[1], stamp);
+    m_monitor.changed(kind, call[1], stamp, call.message.sender);
 }
 
 // Type of product, machine, stamp, quantity

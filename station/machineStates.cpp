@@ -41,9 +41,13 @@ void end(const Tstu &before, const QString &stamp) {
                 modMain::GetTimeUsageAfterMax(machine, start, before.Id_TU, period.cut), central});
 }
 
+bool arePiecesRecorded() {
+    return settings().isOn(u"Simulation"_s) && settings().isOn(u"DumpProdOnStop"_s);
+}
+
 // What the machine has made belongs to the state that ends.
 void recordPieces(const QString &machine, const QString &stamp) {
-    if (!settings().isOn(u"Simulation"_s) || !settings().isOn(u"DumpProdOnStop"_s))
+    if (!arePiecesRecorded())
         return;
     for (const Mach &known : Mach::LoadWithStates({machine}))
         simulatedPieces::recordAll(known, VarnekUtiCommon::StampToDate(stamp));
@@ -92,6 +96,13 @@ void turn(const QString &machine, bool on, const QString &stamp, const QString &
         begin(machine, stamp, on ? production(machine) : unjustified, author);
     else if (on && forceNew)
         begin(machine, stamp, before.Id_TU, author, forceNew);
+}
+
+void entered(const QString &machine, const QString &stamp) {
+    Tstu period;
+    if (arePiecesRecorded() && period.GetStatusByTime(machine, stamp) &&
+        !simulatedPieces::areCountedSince(machine, period.StartTime()))
+        recordPieces(machine, period.StartTime());
 }
 
 QHash<QString, int> types() {

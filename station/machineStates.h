@@ -15,6 +15,10 @@ void begin(const QString &machine, const QString &stamp, const QString &timeUsag
 // state in which it does.
 void turn(const QString &machine, bool on, const QString &stamp, const QString &author, bool forceNew);
 
+// Somebody has entered the state that holds at that moment: what the machine made before it is recorded,
+// unless later pieces are already.
+void entered(const QString &machine, const QString &stamp);
+
 // The type of each time usage.
 QHash<QString, int> types();
 

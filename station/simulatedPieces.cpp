@@ -99,6 +99,14 @@ bool simulatedPieces::areCounted(const Mach &machine) {
            !state.Id_TU.isEmpty();
 }
 
+bool simulatedPieces::areCountedSince(const QString &machine, const QString &stamp) {
+    const auto later =
+        database::query(u"SELECT 1 FROM z9tspr WHERE Id_Author=? AND "_s +
+                            machineRange(machine, VarnekUtiCommon::StampAfter(stamp, 1)) + u" LIMIT 1"_s,
+                        {QString(central)});
+    return counted().until.value({machine, 0}) > stamp || later->rowCount() > 0;
+}
+
 bool simulatedPieces::record(const Mach &machine, int slot, const QDateTime &now) {
     if (!areCounted(machine))
         return false;

@@ -24,6 +24,7 @@ protected:
                        "INSERT INTO z9macs (Id,Id_TU,Id_TUSince,Id_Prod,CycleT,CycleQ) VALUES "
                        "('M1','PRO','20240515080000','P',1,1);"
                        "INSERT INTO z9tstu (Id,MachDate,Id_TU) VALUES ('1','M120240515080000','PRO')"_s);
+        simulatedPieces::begin(VarnekUtiCommon::StampToDate(stamp(u"0800"_s)));
     }
     ~MachineStatesTest() override { clockwork::unfreeze(); }
 
@@ -76,6 +77,29 @@ TEST_F(MachineStatesTest, PiecesAreRecordedWhenAMachineStopsAndNeverLost) {
     settings().read();
 }
 
+// The terminal has written the stop already, and then tells of it.
+TEST_F(MachineStatesTest, AStopThatSomebodyEntersCostsNoPieces) {
+    database().run(u"REPLACE INTO z9conf VALUES ('CENTRAL','Simulation','1')"_s);
+    settings().read();
+    const auto piecesAfter = [](const QString &start, const QString &told) {
+        database().run(
+            u"DELETE FROM z9tstu WHERE Id='2';UPDATE z9tstu SET EndTime='%1' WHERE Id='1';"
+            "INSERT INTO z9tstu (Id,MachDate,Id_TU) VALUES ('2','M1%1','MECH')"_s.arg(stamp(start)));
+        DbTransaction transaction;
+        machineStates::entered(u"M1"_s, stamp(told));
+        transaction.commit();
+        return database()
+            .run(u"SELECT COUNT(*),SUM(QT)>3000,MAX(MachDate) FROM z9tspr WHERE Id_Prod='P'"_s)
+            .simplified();
+    };
+    const QString once = u"1 1 M1"_s + stamp(u"0900"_s);
+    EXPECT_EQ(piecesAfter(u"0900"_s, u"0902"_s), once);
+    EXPECT_EQ(piecesAfter(u"0900"_s, u"0903"_s), once);
+    EXPECT_EQ(piecesAfter(u"0850"_s, u"0904"_s), once) << "they are counted already";
+    database().run(u"DELETE FROM z9conf"_s);
+    settings().read();
+}
+
 TEST_F(MachineStatesTest, WhatPeopleCorrectIsNotMadeOnceMore) {
     const auto made = [](const QString &time) {
         const QDateTime now = VarnekUtiCommon::StampToDate(stamp(time));
@@ -87,7 +111,6 @@ TEST_F(MachineStatesTest, WhatPeopleCorrectIsNotMadeOnceMore) {
             .trimmed()
             .toInt();
     };
-    simulatedPieces::begin(VarnekUtiCommon::StampToDate(stamp(u"0800"_s)));
     EXPECT_GT(made(u"0900"_s), 3000);
     int minutes = 0;
     for (const char *correction :
