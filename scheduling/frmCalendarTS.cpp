@@ -173,11 +173,9 @@ void frmCalendarTS::close() {
 void frmCalendarTS::fillMachines() {
     cmbProcess->clear();
     cmbProcess->addItem(VarnekLan::TranslateText(u"All"_s));
-    m_machines = {QString()};
-    for (const QString &machine : Mach::LoadFiltered(line(), {.addDescription = true})) {
+    for (const QString &machine : Mach::LoadFiltered(line(), {.addDescription = true, .inDepth = true}))
         cmbProcess->addItem(machine);
-        m_machines << machine.section(u'-', 0, 0);
-    }
+    m_machines = QStringList{QString()} + Mach::LoadFiltered(line(), {.inDepth = true});
     cmbProcess->setListIndex(0);
 }
 
@@ -205,8 +203,8 @@ void frmCalendarTS::refresh(bool isSilent) {
             VarnekUtiCommon::StampToDate(Regional::StdDateToYYYYMMDDhhmmss(txtDateFrom->text())).date();
         m_firstDay = weekOfStates::firstDay(day, CurrentDevice().FDOW);
         m_isPlan = chkPlan->isTicked();
-        m_states = weekOfStates::read(QLatin1StringView(m_isPlan ? Tstu::Planned : Tstu::Recorded), machine(),
-                                      line(), m_firstDay);
+        m_states = weekOfStates::read(QLatin1StringView(m_isPlan ? Tstu::Planned : Tstu::Recorded),
+                                      machines(), m_firstDay);
         const Shif::Period present = Shif::PresentPeriod(machine());
         const bool beganToday = present.start.date() == Regional::SafeNow().date();
         m_shiftStart = beganToday ? present.start.time().hour() : 0;

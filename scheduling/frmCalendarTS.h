@@ -40,6 +40,7 @@ private:
     void fillMachines();
     QString line() const { return m_lines.value(cmbLine->listIndex()); }
     QString machine() const { return m_machines.value(cmbProcess->listIndex()); }
+    QStringList machines() const { return machine().isEmpty() ? m_machines.mid(1) : QStringList{machine()}; }
 
     // --- Planned states (frmCalendarTS_entry.cpp)
     struct Period {

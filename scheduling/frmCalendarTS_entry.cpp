@@ -95,9 +95,8 @@ void frmCalendarTS::InsertFutureStatus(const QString &timeUsage) {
         comment = answer.text;
     }
     const ui::WaitCursor wait(this);
-    const QStringList machines = machine().isEmpty() ? m_machines.mid(1) : QStringList{machine()};
     QSet<QString> told;
-    for (const QString &one : machines) {
+    for (const QString &one : machines()) {
         if (!plan(one, timeUsage, *period, comment, told))
             break;
     }

@@ -16,13 +16,13 @@ static QString stampOf(const QDate &date, int hour) {
                : date.toString(u"yyyyMMdd"_s) + QString::number(hour).rightJustified(2, u'0') + u"0000"_s;
 }
 
-QList<State> read(const QString &table, const QString &machine, const QString &area, const QDate &firstDay) {
+QList<State> read(const QString &table, const QStringList &machines, const QDate &firstDay) {
     const QString from = stampOf(firstDay, 0);
     const QString to = VarnekUtiCommon::StampAfter(stampOf(firstDay.addDays(daysOfWeek), 0), -1);
     QList<State> states;
     QHash<QString, qsizetype> places; // of the states with those times
     const bool isRecorded = table == QLatin1StringView(Tstu::Recorded);
-    const auto appointments = Tstu::CalendarAppointmentsDataGet(table, machine, area, from, to);
+    const auto appointments = Tstu::CalendarAppointmentsDataGet(table, machines, from, to);
     requireAnswer();
     for (Tstu::Appointment one : appointments) {
         if (isRecorded) // the present state lasts until now

@@ -15,9 +15,8 @@ struct State {
     QStringList machines;
     QStringList ids; // of their records
 };
-// Of a machine or an area; empty: all. The table has planned or recorded states. Throws when the database
-// doesn't answer.
-QList<State> read(const QString &table, const QString &machine, const QString &area, const QDate &firstDay);
+// The table has planned or recorded states. Throws when the database doesn't answer.
+QList<State> read(const QString &table, const QStringList &machines, const QDate &firstDay);
 
 // The day that a week begins with; 0 stands for Sunday.
 QDate firstDay(const QDate &day, int firstDayOfWeek);

@@ -200,10 +200,8 @@ struct Tstu {
                                                   const QString &since, const QString &to, int filter);
     // "machine:|start|finish", further gaps parted by tabs: between planned states from now on.
     static QStringList MachGetNotProductiveIntervals(const QStringList &machines);
-    // Of one machine, or of all machines of an area.
-    static QList<Appointment> CalendarAppointmentsDataGet(const QString &dbTable, const QString &machine,
-                                                          const QString &line, const QString &since,
-                                                          const QString &to);
+    static QList<Appointment> CalendarAppointmentsDataGet(const QString &dbTable, const QStringList &machines,
+                                                          const QString &since, const QString &to);
 
     // Recommendations plug in here: what the person should know about a period that was recorded or changed.
     static std::function<void(const QString &id, const ShownAdvice &shown)> advise;

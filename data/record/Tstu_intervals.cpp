@@ -1,6 +1,5 @@
 #include "core/common/Regional.h"
 #include "core/db/keyRange.h"
-#include "data/machine/Mach.h"
 #include "data/machine/timeUsageClass.h"
 #include "data/realTime.h"
 #include "data/record/Tstu.h"
@@ -170,13 +169,10 @@ QStringList Tstu::MachGetNotProductiveIntervals(const QStringList &machines) {
     return entries;
 }
 
-QList<Tstu::Appointment> Tstu::CalendarAppointmentsDataGet(const QString &dbTable, const QString &machine,
-                                                           const QString &line, const QString &since,
+QList<Tstu::Appointment> Tstu::CalendarAppointmentsDataGet(const QString &dbTable,
+                                                           const QStringList &machines, const QString &since,
                                                            const QString &to) {
     const QString known = passes(dbTable, AllStates);
-    QStringList machines = Mach::LoadIds(false, line);
-    if (!machine.isEmpty())
-        machines = machines.contains(machine, Qt::CaseInsensitive) ? QStringList{machine} : QStringList();
     // What the machines are in at the start and what begins then, many of them in one question.
     constexpr qsizetype atOnce = 100;
     QList<Tstu> periods;

@@ -241,7 +241,7 @@ constexpr Question questions[] = {
                   Tstu::MachGetStatusIntervals(u"TSTU"_s, machine, yesterday, now(), filter))
                  found += one.start + one.finish + one.timeUsage;
          }
-         for (const auto &one : Tstu::CalendarAppointmentsDataGet(u"TSTU"_s, {}, area, yesterday, now()))
+         for (const auto &one : Tstu::CalendarAppointmentsDataGet(u"TSTU"_s, {machine}, yesterday, now()))
              found += one.id + one.finish;
          return found;
      }},

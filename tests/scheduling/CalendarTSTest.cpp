@@ -155,6 +155,19 @@ TEST_F(CalendarTSTest, PlansWithinTheAutomaticCalendar) {
     EXPECT_EQ(messagesToCentral().filter(u"[AC]"_s), QStringList({renewal, renewal}));
 }
 
+// Its machines stand in the areas below it.
+TEST_F(CalendarTSTest, ClosesAHall) {
+    screens().showShiftPlan({.from = u"20270303100000"_s}, u"HALL1"_s);
+    willType({u"04/03/2027 08:00:00"_s, u"04/03/2027 09:00:00"_s});
+    press(u"cmdInsert"_s);
+    choose(u"Waiting"_s);
+    choose(u"Cleaning"_s);
+    const QString ofHall = rows(u"SELECT COUNT(*) FROM z9lima WHERE Id_Line IN ('MOULD','FINISH')"_s);
+    EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9tstf"_s), ofHall);
+    ASSERT_EQ(calendar().items().Count(), 1);
+    EXPECT_EQ(QString::number(calendar().items().begin()->Text.count(u',') + 1), ofHall);
+}
+
 TEST_F(CalendarTSTest, AtNightItShowsThePresentHours) {
     database().run(u"DELETE FROM z9shif; INSERT INTO z9shif (Id,TimeStart,TimeEnd) VALUES "
                    "('DAY','06:00','22:00'),('NIGHT','22:00','06:00')"_s);

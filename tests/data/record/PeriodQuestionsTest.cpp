@@ -136,14 +136,9 @@ TEST_F(PeriodQuestionsTest, IntervalsAndGapsOfThePlan) {
     EXPECT_EQ(Tstu::MachGetNotProductiveIntervals({u"M1"_s, u"M2"_s, u"M3"_s, u"M4"_s}),
               QStringList({u"M1:|20240506130000|20240506150000\t|20240506160000|20240507120000"_s,
                            u"M4:|20240506120000|20240507120000"_s})); // closed for good
-
-    program().person.Roles = qint64(1) << Pers::SuperAdministrator;
-    database().run(u"INSERT INTO z9mach (Id) VALUES ('M1'),('M2'),('M3');"
-                   "INSERT INTO z9pema (Id_Pers,Id_Mach) VALUES ('A','M1'),('A','M2'),('A','M3');"
-                   "INSERT INTO z9lima (Id_Line,Id_Mach) VALUES ('L','M1'),('L','M3')"_s);
     QStringList appointments;
     for (const Tstu::Appointment &one :
-         Tstu::CalendarAppointmentsDataGet(u"TSTF"_s, {}, u"L"_s, stamp(u"1200"_s), stamp(u"1400"_s)))
+         Tstu::CalendarAppointmentsDataGet(u"TSTF"_s, {u"M1"_s, u"M3"_s}, stamp(u"1200"_s), stamp(u"1400"_s)))
         appointments << one.machine + u' ' + text({one});
     EXPECT_EQ(appointments.join(u", "_s), u"M1 1200-1300 IDL, M3 1200-1400 IDL, M1 1300-1400 HOL"_s);
 }
