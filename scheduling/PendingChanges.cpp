@@ -14,7 +14,7 @@ bool joins(const Scsc &link, const QString &successor, const QString &predecesso
 }
 
 // Without an answer nobody can tell what has changed since: the end stays.
-std::optional<QList<modScheOperations::Gap>> presentCalendar(const QString &machine) {
+std::optional<QList<Tstu::Interval>> presentCalendar(const QString &machine) {
     try {
         return modScheOperations::calendarOf(machine);
     } catch (const RunTimeError &) {

@@ -92,7 +92,7 @@ private:
         bool withQuantity = false;
         OrderBelongings belongings = {};
         QString storedAt = {}; // MachDate of the inputs and outputs of a new one
-        std::optional<QList<modScheOperations::Gap>> calendar = {}; // in which the planner has found its end
+        std::optional<QList<Tstu::Interval>> calendar = {}; // in which the planner has found its end
         bool correctsHistory() const {
             return shown && (order.Started != shown->Started || order.Ended != shown->Ended);
         }

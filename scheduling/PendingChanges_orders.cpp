@@ -310,7 +310,7 @@ bool PendingChanges::applyDeletions() {
 
 // Somebody may have entered a holiday since.
 void PendingChanges::followCalendars() {
-    QHash<QString, QList<modScheOperations::Gap>> calendars;
+    QHash<QString, QList<Tstu::Interval>> calendars;
     for (Waiting &waiting : m_orders) {
         if (!waiting.calendar || (waiting.shown && waiting.shown->EstiDateTime == waiting.order.EstiDateTime))
             continue;

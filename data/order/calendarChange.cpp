@@ -5,15 +5,12 @@
 #include "data/order/Scst.h"
 #include "data/order/orderEstimates.h"
 #include "data/order/plannedCrews.h"
-#include "data/realTime.h"
 #include "data/record/Tstu.h"
 #include "data/recordChanges.h"
 
 using namespace Qt::StringLiterals;
 using VarnekUtiCommon::SecondsBetween;
 using VarnekUtiCommon::StampAfter;
-
-using modScheOperations::Gap;
 
 namespace {
 
@@ -23,49 +20,29 @@ QString soon() {
     return StampAfter(VarnekUtiCommon::GetNowStamp(), moment);
 }
 
-int openSeconds(const QList<Gap> &gaps, const QString &from, const QString &to) {
+int openSeconds(const QList<Tstu::Interval> &closed, const QString &from, const QString &to) {
     int seconds = SecondsBetween(from, to);
-    for (const Gap &gap : gaps)
-        seconds -= std::max(0, SecondsBetween(std::max(from, gap.start), std::min(to, gap.end)));
+    for (const Tstu::Interval &one : closed)
+        seconds -= std::max(0, SecondsBetween(std::max(from, one.start), std::min(to, one.finish)));
     return seconds;
-}
-
-QString afterOpenSeconds(const QList<Gap> &gaps, const QString &from, int seconds) {
-    QString end = StampAfter(from, seconds);
-    for (const Gap &gap : gaps) {
-        if (gap.end > from && gap.start < end)
-            end = StampAfter(end, SecondsBetween(std::max(from, gap.start), gap.end));
-    }
-    return end;
-}
-
-QList<Gap> closedSince(const QString &machine, const QString &moment) {
-    QList<Gap> gaps;
-    QString closed = moment;
-    for (const Tstu::Interval &open : Tstu::MachGetStatusIntervals(
-             QLatin1String(Tstu::Planned), machine, moment, realTime::after(moment), Tstu::Productive)) {
-        if (closed < open.start)
-            gaps << Gap{closed, open.start};
-        closed = std::max(closed, open.finish);
-    }
-    return gaps;
 }
 
 } // namespace
 
-QList<Gap> modScheOperations::calendarOf(const QString &machine) {
-    const QList<Gap> gaps = closedSince(machine, VarnekUtiCommon::GetNowStamp());
+QList<Tstu::Interval> modScheOperations::calendarOf(const QString &machine) {
+    const auto closed = Tstu::MachGetClosedIntervals(machine, VarnekUtiCommon::GetNowStamp());
     requireAnswer();
-    return gaps;
+    return closed;
 }
 
-bool modScheOperations::followCalendar(sche &order, const QList<Gap> &before, const QList<Gap> &now) {
+bool modScheOperations::followCalendar(sche &order, const QList<Tstu::Interval> &before,
+                                       const QList<Tstu::Interval> &now) {
     const QString start = std::max(soon(), order.TakenSince());
     const auto follow = [&](QString &end) {
         const int work = openSeconds(before, start, end);
         if (start >= end || work == openSeconds(now, start, end))
             return false;
-        end = afterOpenSeconds(now, start, work);
+        end = Tstu::MachGetProductiveDateTime(now, start, work);
         return true;
     };
     const bool isDueLater = order.DueDateCalc != 0 && follow(order.DueDate);
@@ -82,9 +59,9 @@ QString modScheOperations::EndWhenMoved(const sche &order, const QString &start)
     }
     const QString machine = order.Id_Mach();
     const int all = SecondsBetween(since, order.EstiDateTime);
-    const int open = openSeconds(closedSince(machine, since), since, order.EstiDateTime);
+    const int open = openSeconds(Tstu::MachGetClosedIntervals(machine, since), since, order.EstiDateTime);
     // Overtime stands in no calendar.
-    return GetProductiveEndTime(now, machine, std::max(now, start), std::clamp(order.Esti, open, all));
+    return GetProductiveEndTime(machine, std::max(now, start), std::clamp(order.Esti, open, all));
 }
 
 bool modScheOperations::changeCalendar(const QString &machine, const std::function<bool()> &change,
@@ -95,10 +72,10 @@ bool modScheOperations::changeCalendar(const QString &machine, const std::functi
     requireAnswer();
     if (orders.isEmpty())
         return change();
-    const QList<Gap> before = calendarOf(machine);
+    const QList<Tstu::Interval> before = calendarOf(machine);
     if (!change())
         return false;
-    const QList<Gap> now = calendarOf(machine);
+    const QList<Tstu::Interval> now = calendarOf(machine);
     QList<sche> moved;
     QStringList ids;
     for (sche order : orders) {

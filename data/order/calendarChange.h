@@ -1,24 +1,19 @@
 // The planned states of a machine change, and with them the time in which orders are made.
 #pragma once
-#include <QList>
-#include <QString>
+#include "data/record/Tstu.h"
+
 #include <functional>
 
 struct sche;
 
 namespace modScheOperations {
 
-struct Gap {
-    QString start;
-    QString end;
-};
-// When the machine is closed from now on. Behind the last planned production every hour counts, as for
-// estimates.
-QList<Gap> calendarOf(const QString &machine);
+// When the machine is closed from now on.
+QList<Tstu::Interval> calendarOf(const QString &machine);
 
 // An order that is to come or runs takes as long as before, without the time in which its machine is closed
 // now; so it is due later, too, when that is calculated. False: nothing changes.
-bool followCalendar(sche &order, const QList<Gap> &before, const QList<Gap> &now);
+bool followCalendar(sche &order, const QList<Tstu::Interval> &before, const QList<Tstu::Interval> &now);
 
 // When an order ends that the planner moves as a whole: it takes as long as before, also when somebody has
 // drawn it longer or shorter. What has begun, or should have, takes as long as what is left to make.

@@ -49,10 +49,9 @@ double speedOf(const Work &work) {
 
 } // namespace
 
-QString GetProductiveEndTime(const QString &now, const QString &machine, const QString &start,
-                             double seconds) {
-    int left = wholeSeconds(seconds);
-    return Tstu::MachGetProductiveDateTime(QLatin1String(Tstu::Planned), now, machine, start, left);
+QString GetProductiveEndTime(const QString &machine, const QString &start, double seconds) {
+    return Tstu::MachGetProductiveDateTime(Tstu::MachGetClosedIntervals(machine, start), start,
+                                           wholeSeconds(seconds));
 }
 
 float GetMachineOEEFactor(const QString &machine) {
@@ -91,7 +90,7 @@ QString EstimateEndTime(const QString &now, const Work &work, const QString &sta
     const int duration = EstimateDurationSeconds(work);
     if (seconds)
         *seconds = duration;
-    return GetProductiveEndTime(now, work.machine, std::max(now, start), duration);
+    return GetProductiveEndTime(work.machine, std::max(now, start), duration);
 }
 
 static Work workOn(const sche &order) {
@@ -115,8 +114,7 @@ QString PlannedEnd(const sche &order) {
     Work work = workOn(order);
     work.done = 0;
     work.useOEE = false;
-    return GetProductiveEndTime(VarnekUtiCommon::GetNowStamp(), work.machine, order.PlannedDate(),
-                                EstimateDurationSeconds(work));
+    return GetProductiveEndTime(work.machine, order.PlannedDate(), EstimateDurationSeconds(work));
 }
 
 void EstimateAgain(sche &order) {

@@ -34,8 +34,7 @@ void EstimateAgain(sche &order);
 void PutOnMachine(sche &order, const QString &machine, const QString &start);
 
 // When the machine will have been open for so long, by its planned states.
-QString GetProductiveEndTime(const QString &now, const QString &machine, const QString &start,
-                             double seconds);
+QString GetProductiveEndTime(const QString &machine, const QString &start, double seconds);
 float GetMachineOEEFactor(const QString &machine); // the latest that is known; 0: none
 
 struct CycleRequest {

@@ -185,20 +185,21 @@ struct Tstu {
         QString id;
         QString machine;
     };
-    // When so many seconds of production will have passed. "secs" becomes those in the last period; when the
-    // days that the program looks ahead are too few, the missing ones.
-    static QString MachGetProductiveDateTime(const QString &dbTable, const QString &now,
-                                             const QString &machine, const QString &since, qint32 &secs);
     // The next start of production; empty when there is none.
     static QString DateTimeToProduction(const QString &machine, const QString &dateTime);
     // All of them in a time, in order.
     static QStringList ProductionStarts(const QString &machine, const QString &from, const QString &to);
-    // In which orders are made, as for MachGetProductiveDateTime; in which none are; only holidays and time
-    // outside the shifts; all.
+    // In which orders are made; in which none are; only holidays and time outside the shifts; all.
     enum IntervalFilter { Productive = 0, NotProductive = 1, ClosedTimes = 2, AllStates = 255 };
     static QList<Interval> MachGetStatusIntervals(const QString &dbTable, const QString &machine,
                                                   const QString &since, const QString &to, int filter);
-    // "machine:|start|finish", further gaps parted by tabs: between planned states from now on.
+    // When the machine is closed after a moment, in order: before and between planned states in which orders
+    // are made, and in the others that are planned behind them. What is planned without any production makes
+    // no calendar: only the others count.
+    static QList<Interval> MachGetClosedIntervals(const QString &machine, const QString &since);
+    // When so many seconds will have passed in which the machine isn't closed.
+    static QString MachGetProductiveDateTime(const QList<Interval> &closed, const QString &since, int secs);
+    // "machine:|start|finish", further times parted by tabs: when it is closed from now on.
     static QStringList MachGetNotProductiveIntervals(const QStringList &machines);
     static QList<Appointment> CalendarAppointmentsDataGet(const QString &dbTable, const QStringList &machines,
                                                           const QString &since, const QString &to);

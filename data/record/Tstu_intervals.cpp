@@ -1,5 +1,6 @@
 #include "core/common/Regional.h"
 #include "core/db/keyRange.h"
+#include "data/machine/Tius.h"
 #include "data/machine/timeUsageClass.h"
 #include "data/realTime.h"
 #include "data/record/Tstu.h"
@@ -23,22 +24,10 @@ QString isProductive(const QString &dbTable) {
     return kindIs(dbTable, timeUsageClass, u"NOT IN (19,10,14,15,16)"_s);
 }
 
-// An hour of cleaning makes no calendar: until production is planned, it is as if it weren't planned.
-QString isProductive(const QString &dbTable, const QString &machine, const QString &moment) {
-    if (dbTable != QLatin1StringView(Tstu::Planned))
-        return isProductive(dbTable);
-    const EdbRows production(
-        {.table = dbTable,
-         .fields = u"Id"_s,
-         .where = machineRange(machine, realTime::before(moment), realTime::after(moment)) +
-                  u" AND (EndTime='' OR EndTime>%1)"_s.arg(sqlText(moment)) +
-                  kindIs(dbTable, "TUType", u"=0"_s),
-         .limit = 1});
-    return production ? isProductive(dbTable) : u" AND FALSE"_s;
-}
-
 QString passes(const QString &dbTable, int filter) {
     switch (filter) {
+    case Tstu::Productive:
+        return isProductive(dbTable);
     case Tstu::NotProductive:
         return kindIs(dbTable, timeUsageClass, u"IN (19,10,14,15,16)"_s);
     case Tstu::ClosedTimes:
@@ -63,42 +52,6 @@ QList<Tstu> begunIn(const QString &dbTable, const QString &machine, const QStrin
 
 } // namespace
 
-QString Tstu::MachGetProductiveDateTime(const QString &dbTable, const QString &now, const QString &machine,
-                                        const QString &since, qint32 &secs) {
-    const QString productive = isProductive(dbTable, machine, since);
-    qint32 sum = 0;
-    qint32 sumBefore = 0;
-    bool stillProductive = false;
-    QString knownUntil = since; // behind it every hour counts, as on a machine without a plan
-    if (const auto running = record::loadFrom<Tstu>(lastBefore(dbTable, machine, since, productive));
-        !running.isEmpty()) {
-        const QString &end = running.first().EndTime;
-        stillProductive = end.isEmpty();
-        if (end > since) {
-            sum = SecondsBetween(since, end);
-            knownUntil = end;
-        }
-    }
-    QString start = since;
-    if (sum < secs) {
-        for (const Tstu &period : begunIn(dbTable, machine, since, realTime::after(since), productive)) {
-            if (sum >= secs)
-                break;
-            start = period.StartTime();
-            sumBefore = sum;
-            if (std::exchange(stillProductive, false))
-                sum += SecondsBetween(since, start);
-            sum += period.EndTime.isEmpty() ? std::max(0, SecondsBetween(start, now)) : period.Secs;
-            knownUntil = period.EndTime.isEmpty() ? std::max(start, now) : period.EndTime;
-        }
-    }
-    if (stillProductive)
-        return StampAfter(since, secs);
-    const bool reached = sum >= secs;
-    secs -= reached ? sumBefore : sum;
-    return StampAfter(reached ? start : knownUntil, secs);
-}
-
 static EdbQuery productionStarts(const QString &machine, const QString &from, const QString &to) {
     return {.table = u"TSTU"_s,
             .fields = u"MachDate"_s,
@@ -121,8 +74,7 @@ QStringList Tstu::ProductionStarts(const QString &machine, const QString &from, 
 
 QList<Tstu::Interval> Tstu::MachGetStatusIntervals(const QString &dbTable, const QString &machine,
                                                    const QString &since, const QString &to, int filter) {
-    const QString condition =
-        filter == Productive ? isProductive(dbTable, machine, since) : passes(dbTable, filter);
+    const QString condition = passes(dbTable, filter);
     const auto endOf = [&](const Tstu &period) {
         if (!period.EndTime.isEmpty())
             return period.EndTime;
@@ -142,29 +94,49 @@ QList<Tstu::Interval> Tstu::MachGetStatusIntervals(const QString &dbTable, const
     return intervals;
 }
 
+QList<Tstu::Interval> Tstu::MachGetClosedIntervals(const QString &machine, const QString &since) {
+    const auto planned = [&](int filter) {
+        return MachGetStatusIntervals(QLatin1String(Planned), machine, since, realTime::after(since), filter);
+    };
+    QList<Interval> closed;
+    QString known = since;
+    const QList<Interval> open = planned(Productive);
+    const auto isProduction = [](const Interval &state) {
+        return Tius::GetType(state.timeUsage) == Tius::Production;
+    };
+    if (std::ranges::any_of(open, isProduction)) {
+        for (const Interval &state : open) {
+            if (known < state.start)
+                closed.append({known, state.start, {}});
+            known = std::max(known, state.finish);
+        }
+    }
+    for (Interval state : planned(NotProductive)) {
+        state.start = std::max(state.start, known);
+        if (state.start < state.finish)
+            closed << state;
+    }
+    return closed;
+}
+
+QString Tstu::MachGetProductiveDateTime(const QList<Interval> &closed, const QString &since, int secs) {
+    QString end = StampAfter(since, secs);
+    for (const Interval &one : closed) {
+        if (one.finish > since && one.start < end)
+            end = StampAfter(end, SecondsBetween(std::max(since, one.start), one.finish));
+    }
+    return end;
+}
+
 QStringList Tstu::MachGetNotProductiveIntervals(const QStringList &machines) {
     const QString now = VarnekUtiCommon::GetNowStamp();
-    const QString horizon = realTime::after(now);
     QStringList entries;
     for (const QString &machine : machines) {
-        const auto states = [&](int filter) {
-            return MachGetStatusIntervals(QLatin1String(Planned), machine, now, horizon, filter);
-        };
-        const QList<Interval> planned = states(Productive);
-        // Without any plan it can be planned at all times.
-        if (planned.isEmpty() && states(NotProductive).isEmpty())
-            continue;
-        QStringList gaps;
-        QString free = now;
-        for (const Interval &interval : planned) {
-            if (interval.start > free)
-                gaps << u'|' + free + u'|' + interval.start;
-            free = std::max(free, interval.finish);
-        }
-        if (free < horizon)
-            gaps << u'|' + free + u'|' + horizon;
-        if (!gaps.isEmpty())
-            entries << machine + u':' + gaps.join(u'\t');
+        QStringList closed;
+        for (const Interval &one : MachGetClosedIntervals(machine, now))
+            closed << u'|' + one.start + u'|' + one.finish;
+        if (!closed.isEmpty())
+            entries << machine + u':' + closed.join(u'\t');
     }
     return entries;
 }

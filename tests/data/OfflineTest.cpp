@@ -233,9 +233,7 @@ constexpr Question questions[] = {
     {"states for planning",
      [] {
          const QString yesterday = VarnekUtiCommon::DateToStamp(clockwork::localNow().addDays(-1));
-         qint32 seconds = 3600;
-         QString found = Tstu::MachGetProductiveDateTime(u"TSTU"_s, now(), machine, yesterday, seconds) +
-                         Tstu::DateTimeToProduction(machine, yesterday);
+         QString found = Tstu::DateTimeToProduction(machine, yesterday);
          for (const int filter : {Tstu::Productive, Tstu::ClosedTimes, Tstu::AllStates}) {
              for (const auto &one :
                   Tstu::MachGetStatusIntervals(u"TSTU"_s, machine, yesterday, now(), filter))

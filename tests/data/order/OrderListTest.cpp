@@ -217,7 +217,7 @@ TEST_F(OrderListTest, CountsOnlyProductiveTime) {
                    "('4','M1020240104080000','RUN','20240104180000',36000),"
                    "('5','M1020240107080000','CLN','20240107090000',3600)"_s);
     const auto end = [](const QString &machine, const QString &start, int hours) {
-        return GetProductiveEndTime(start, machine, start, hours * 3600);
+        return GetProductiveEndTime(machine, start, hours * 3600);
     };
     EXPECT_EQ(end(u"M1"_s, u"20240105080000"_s, 3), u"20240105130000"_s);
     EXPECT_EQ(end(u"M1"_s, u"20240105093000"_s, 1), u"20240105123000"_s);

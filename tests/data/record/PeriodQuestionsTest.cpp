@@ -107,15 +107,18 @@ TEST_F(PeriodQuestionsTest, SecondsByType) {
 }
 
 TEST_F(PeriodQuestionsTest, ProductiveTime) {
-    add({u"M1 0730 RUN 0830"_s, u"M1 0830 BRK 0900"_s, u"M1 0900 RUN 1000"_s, u"M2 0700 RUN -"_s});
-    const auto end = [&](const QString &machine, qint32 seconds) {
-        const QString stamp = Tstu::MachGetProductiveDateTime(u"TSTU"_s, this->stamp(u"1200"_s), machine,
-                                                              this->stamp(u"0800"_s), seconds);
-        return stamp.mid(8, 4) + u' ' + QString::number(seconds);
+    const QStringList states{u"M1 0730 RUN 0830"_s, u"M1 0830 BRK 0900"_s, u"M1 0900 RUN 1000"_s,
+                             u"M2 0700 RUN -"_s};
+    add(states);
+    add(states, u"z9tstf"_s);
+    const auto end = [&](const QString &machine, int seconds) {
+        const QString since = stamp(u"0800"_s);
+        return Tstu::MachGetProductiveDateTime(Tstu::MachGetClosedIntervals(machine, since), since, seconds)
+            .mid(8, 4);
     };
-    EXPECT_EQ(end(u"M1"_s, 3600), u"0930 1800"_s);
-    EXPECT_EQ(end(u"M2"_s, 3600), u"0900 3600"_s);
-    EXPECT_EQ(end(u"M1"_s, 7200), u"1030 1800"_s); // so many are missing
+    EXPECT_EQ(end(u"M1"_s, 3600), u"0930"_s);
+    EXPECT_EQ(end(u"M2"_s, 3600), u"0900"_s);
+    EXPECT_EQ(end(u"M1"_s, 7200), u"1030"_s); // behind the plan
     EXPECT_EQ(Tstu::DateTimeToProduction(u"M1"_s, stamp(u"0900"_s)), stamp(u"0900"_s));
     EXPECT_EQ(Tstu::DateTimeToProduction(u"M1"_s, stamp(u"0901"_s)), QString());
 }
@@ -123,8 +126,7 @@ TEST_F(PeriodQuestionsTest, ProductiveTime) {
 TEST_F(PeriodQuestionsTest, IntervalsAndGapsOfThePlan) {
     program().options.RealTimeDays = 1;
     add({u"M1 1100 IDL 1300"_s, u"M1 1300 HOL 1400"_s, u"M1 1500 SET 1600"_s, u"M2 0900 IDL 1000"_s,
-         u"M3 1100 IDL -"_s, u"M12 1100 IDL 1300"_s,
-         u"M4 1300 HOL 1400"_s},
+         u"M3 1100 IDL -"_s, u"M12 1100 IDL 1300"_s, u"M4 1300 HOL 1400"_s, u"M5 1100 HOL -"_s},
         u"z9tstf"_s);
     const auto intervals = [&](int filter) {
         return text(
@@ -133,9 +135,9 @@ TEST_F(PeriodQuestionsTest, IntervalsAndGapsOfThePlan) {
     EXPECT_EQ(intervals(Tstu::Productive), u"1200-1300 IDL, 1500-1600 SET"_s);
     EXPECT_EQ(intervals(Tstu::ClosedTimes), u"1300-1400 HOL"_s);
     EXPECT_EQ(intervals(Tstu::AllStates), u"1200-1300 IDL, 1300-1400 HOL, 1500-1600 SET"_s);
-    EXPECT_EQ(Tstu::MachGetNotProductiveIntervals({u"M1"_s, u"M2"_s, u"M3"_s, u"M4"_s}),
-              QStringList({u"M1:|20240506130000|20240506150000\t|20240506160000|20240507120000"_s,
-                           u"M4:|20240506120000|20240507120000"_s})); // closed for good
+    EXPECT_EQ(Tstu::MachGetNotProductiveIntervals({u"M1"_s, u"M2"_s, u"M3"_s, u"M4"_s, u"M5"_s}),
+              QStringList({u"M1:|20240506130000|20240506150000"_s, u"M4:|20240506130000|20240506140000"_s,
+                           u"M5:|20240506120000|20240507120000"_s})); // closed for good
     QStringList appointments;
     for (const Tstu::Appointment &one :
          Tstu::CalendarAppointmentsDataGet(u"TSTF"_s, {u"M1"_s, u"M3"_s}, stamp(u"1200"_s), stamp(u"1400"_s)))
