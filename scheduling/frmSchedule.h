@@ -161,7 +161,8 @@ private:
     // --- Automatic planning (frmSchedule_planning.cpp)
     class Searching;
     void PlanAutomatically();
-    void ArrangeByLinks(const QStringList &orders);
+    bool tellWhatIsPlanned();
+    QStringList ArrangeByLinks(const QStringList &orders); // the numbers of those that moved
     QList<int> rowsToPlan() const; // chosen drafts that this person may change
     QList<AutoPlanner::Task> tasksToPlan(bool keepMachines) const;
     void findPredecessors(QList<AutoPlanner::Task> &tasks) const;

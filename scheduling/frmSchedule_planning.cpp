@@ -4,6 +4,7 @@
 #include "core/db/keyRange.h"
 #include "core/db/requireAnswer.h"
 #include "core/lang/VarnekLan.h"
+#include "core/lang/confirmDeletion.h"
 #include "core/system/RunTimeError.h"
 #include "core/system/ScopeGuard.h"
 #include "data/area/LiMa.h"
@@ -193,7 +194,7 @@ QList<sche> frmSchedule::ordersNow(const QString &condition) const {
 }
 
 // What waits for one of these orders goes behind it, as far as it has not begun and may be changed.
-void frmSchedule::ArrangeByLinks(const QStringList &orders) {
+QStringList frmSchedule::ArrangeByLinks(const QStringList &orders) {
     struct Follower {
         int task;
         QVariant start;
@@ -217,6 +218,7 @@ void frmSchedule::ArrangeByLinks(const QStringList &orders) {
         return secondOf(modScheOperations::EndWhenMoved(order, stampOf(start)));
     };
     const ScopedValue changing(m_isChanging, true);
+    QStringList moved;
     bool isPossible = true;
     for (const QString &order : orders)
         isPossible &= g2aGantt1->arrangeFrom(g2aGantt1->findRow(order), shareMachine, endOf) >= 0;
@@ -234,10 +236,31 @@ void frmSchedule::ArrangeByLinks(const QStringList &orders) {
         changeRow(orderAt(one.task), [&](sche &order) {
             planAt(order, VarnekUtiCommon::DateToStamp(start), VarnekUtiCommon::DateToStamp(end));
         });
+        moved << m_orders.order(row).OrderId;
     }
     g2aGantt1->forgetSteps();
     if (!isPossible)
         VarnekLan::ShowMessage(u"PlanImpossible"_s);
+    return moved;
+}
+
+// False: there is no draft, and only what is linked has moved.
+bool frmSchedule::tellWhatIsPlanned() {
+    const QList<int> drafts = rowsToPlan();
+    if (drafts.isEmpty()) {
+        const QStringList moved = ArrangeByLinks(m_orders.markedOrders());
+        VarnekLan::ShowMessage(moved.isEmpty() ? u"NoPreScheduledWorkingOrdersFound"_s : u"FollowersMoved"_s,
+                               VarnekLan::FirstNames(moved));
+        return false;
+    }
+    QStringList others;
+    for (const int row : m_orders.markedRows()) {
+        if (!drafts.contains(row))
+            others << m_orders.order(row).OrderId;
+    }
+    if (!others.isEmpty())
+        VarnekLan::ShowMessage(u"OnlyDraftsArePlanned"_s, VarnekLan::FirstNames(others));
+    return true;
 }
 
 void frmSchedule::PlanAutomatically() {
@@ -250,11 +273,8 @@ void frmSchedule::PlanAutomatically() {
         VarnekLan::ShowMessage(u"NeedRole"_s);
         return;
     }
-    if (rowsToPlan().isEmpty()) {
-        ArrangeByLinks(m_orders.markedOrders());
-        VarnekLan::ShowMessage(u"NoPreScheduledWorkingOrdersFound"_s);
+    if (!tellWhatIsPlanned())
         return;
-    }
     const int mayChange = VarnekLan::ShowMessage(u"CanWorkOrdersChangeOfProcess"_s);
     if (mayChange == VarnekLan::Cancel)
         return;

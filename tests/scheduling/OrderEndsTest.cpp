@@ -141,10 +141,13 @@ public:
         return latest();
     }
     sche movedOnTheChart(const Typed &order) {
-        const int task = chart().findRow(typed({order.machine, later, order.target}).Id);
+        return dragged(typed({order.machine, later, order.target}), order.start);
+    }
+    sche dragged(const sche &order, const QDateTime &start) {
+        const int task = chart().findRow(order.Id);
         EXPECT_TRUE(chart().editCell(task, chart().columnByKey(u"ColGanttStart"_s)));
         QLineEdit *editor = chart().findChildren<QLineEdit *>().last();
-        QTest::keyClicks(editor, order.start.toString(u"dd/MM/yyyy HH:mm"_s));
+        QTest::keyClicks(editor, start.toString(u"dd/MM/yyyy HH:mm"_s));
         QTest::keyClick(editor, Qt::Key_Return);
         return latest();
     }
@@ -242,6 +245,59 @@ TEST_F(OrderEndsTest, EachWayLeadsToTheSameEnd) {
             EXPECT_EQ(order.Esti, work) << what;
         }
     }
+}
+
+// Half of the order is made, and it pauses.
+TEST_F(OrderEndsTest, WhatHasBegunHasOnlyTheRestToMake) {
+    status = Scst::Paused;
+    const qint64 rest = workFor(u"M1"_s, 2000);
+    const auto paused = [&] {
+        const ScopedValue scheduled(status, int(Scst::Scheduled));
+        const QString id = typed({u"M1"_s, at(3, 8), 4000}).Id;
+        database().run(u"UPDATE z9sche SET Status=3,QT=2000,Started='20240502080000',Ended='20240502090000' "
+                       "WHERE Id='%1'"_s.arg(id));
+        search();
+        return read(id);
+    };
+    enter(frmScheduleEdit::Change, paused(), {u"M1"_s, at(3, 20), 4000});
+    EXPECT_EQ(latest().EstiDateTime, endOf(u"M1"_s, at(3, 20), rest));
+    EXPECT_EQ(dragged(paused(), at(3, 20)).EstiDateTime, endOf(u"M1"_s, at(3, 20), rest));
+    EXPECT_EQ(take(paused(), u"M10"_s, 4000).EstiDateTime,
+              endOf(u"M10"_s, at(3, 8), workFor(u"M10"_s, 2000)));
+    const sche order = paused();
+    EXPECT_EQ(modScheOperations::UpdateWorkingOrderStatus(
+                  {.machine = u"M1"_s, .order = order.Id, .start = DateToStamp(now)}),
+              modScheOperations::StartResult::Started);
+    EXPECT_EQ(read(order.Id).EstiDateTime, endOf(u"M1"_s, now, rest));
+}
+
+TEST_F(OrderEndsTest, WhatWasDrawnLongerStaysSoWhereverItIsMoved) {
+    const int task = chart().findRow(typed({u"M1"_s, at(3, 8), 1}).Id);
+    chart().setBarValue(task, ui::GanttChart::BarEnd, at(3, 12));
+    emit chart().barMoved(task);
+    const sche order = latest();
+    EXPECT_EQ(order.EstiDateTime, DateToStamp(at(3, 12)));
+    EXPECT_EQ(dragged(order, at(3, 21)).EstiDateTime, endOf(u"M1"_s, at(3, 21), 4 * 3600));
+}
+
+// Two orders should have begun this morning. One draft is for the same machine, another one waits for the
+// second.
+TEST_F(OrderEndsTest, DraftsArePlannedBehindWhatIsLate) {
+    const sche first = typed({u"M1"_s, at(2, 6), 1000}), second = typed({u"M1"_s, at(2, 7), 1000});
+    const ScopedValue draft(status, int(Scst::Draft));
+    const sche same = typed({u"M1"_s, later, 1}), next = typed({u"M10"_s, later, 1});
+    database().run(
+        u"INSERT INTO z9scsc (Id_Sche,Id_Pred,Type) VALUES ('%1','%2',1)"_s.arg(next.Id, second.Id));
+    search();
+    choose(same);
+    chart().setSelected(chart().findRow(next.Id), true);
+    messages.answers = {VarnekLan::No};
+    willType({localform::dateText(now), u"20"_s, u"0"_s});
+    press(u"cmdReschedule"_s);
+    press(u"cmdApply"_s);
+    const QString free = endOf(u"M1"_s, now, 2 * workFor(u"M1"_s, 1000));
+    EXPECT_EQ(read(same.Id).PlannedDate(), free);
+    EXPECT_EQ(read(next.Id).PlannedDate(), free);
 }
 
 } // namespace

@@ -571,7 +571,8 @@ TEST_F(PlanTest, PutsOrdersBehindThoseThatTheyWaitForBeforeItPlans) {
     EXPECT_EQ(column(sche::ColMachDate), u"M120240506080000 M120240506081640 M1020240503090000"_s);
 }
 
-TEST_F(PlanTest, SaysAtOnceWhenNothingWaitsToBePlanned) {
+// It plans only drafts, and names what it leaves out and what it moves besides.
+TEST_F(PlanTest, SaysWhatItDoesWithScheduledOrders) {
     database().run(u"INSERT INTO z9scsc (Id_Sche,Id_Pred,Type) VALUES ('O2','O1',1);"
                    "UPDATE z9sche SET Status=1,EstiDateTime='20240503100000' WHERE Id='O1'"_s);
     form.ShowIt({.line = u"L1"_s});
@@ -579,8 +580,21 @@ TEST_F(PlanTest, SaysAtOnceWhenNothingWaitsToBePlanned) {
     select(0);
     messages.texts.clear();
     press(u"cmdReschedule"_s);
-    EXPECT_EQ(messages.texts, QStringList(VarnekLan::GetMessageText(u"NoPreScheduledWorkingOrdersFound"_s)));
+    EXPECT_EQ(messages.texts, QStringList(VarnekLan::GetMessageText(u"FollowersMoved"_s, u"B-10"_s)));
     EXPECT_EQ(column(sche::ColMachDate), u"M120240502080000 M120240503100000"_s) << "what is linked follows";
+    messages.texts.clear();
+    press(u"cmdReschedule"_s);
+    EXPECT_EQ(messages.texts, QStringList(VarnekLan::GetMessageText(u"NoPreScheduledWorkingOrdersFound"_s)));
+
+    plan(u"O4"_s, u"M120240504080000"_s, u"D-10"_s, Scst::Draft, u"4"_s);
+    press(u"cmdApply"_s);
+    search();
+    for (const char *order : {"O1", "O2", "O4"})
+        chart().setSelected(chart().findRow(QString::fromLatin1(order)), true);
+    messages.texts.clear();
+    messages.answers = {VarnekLan::Yes, VarnekLan::Cancel};
+    press(u"cmdReschedule"_s);
+    EXPECT_EQ(messages.texts.value(0), VarnekLan::GetMessageText(u"OnlyDraftsArePlanned"_s, u"A-10\nB-10"_s));
 }
 
 // They are to end together, which only two machines can do.
