@@ -72,6 +72,7 @@ QString sche::NewRecordSche(const NewOrder &order, int &errorCode, QString *erro
     Id_Line = order.line;
     Recurring = product.Recurring;
     EstiMethod = quint8(program().options.SchedulingEstimationMethod);
+    modScheOperations::EstimateAgain(*this);
     if (Insert(error))
         return Id;
     errorCode = NotSent;
