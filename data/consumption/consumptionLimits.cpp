@@ -355,9 +355,11 @@ ConsAndLimits LoadConsAndLimits(ConsumptionPeriod period) {
 
 int ConsColorRole(const JudgedConsumption &record) {
     const ConsLimits &limits = record.limits;
+    constexpr double rounding = 1e-6; // of rate and limit
+    const auto isAbove = [&](double limit) { return record.ConsRate > limit * (1 + rounding); };
     return limits.IsDefault() || !record.isRateKnown ? modCommon::BUTTON
-           : record.ConsRate > limits.Targ2          ? modCommon::RED
-           : record.ConsRate > limits.Targ1          ? modCommon::YELLOW
+           : isAbove(limits.Targ2)                   ? modCommon::RED
+           : isAbove(limits.Targ1)                   ? modCommon::YELLOW
                                                      : modCommon::GREEN;
 }
 

@@ -116,6 +116,23 @@ TEST_F(ConsumptionLimitsTest, PersonsAddTheirsAndProductsHaveTheirOwn) {
     EXPECT_EQ(found.records.last().limits.Max, 0.6F);
 }
 
+TEST_F(ConsumptionLimitsTest, WhatIsExactlyAtItsLimitIsWithinIt) {
+    relate(u"comd"_s, u"P1-E-20230101000000"_s, 0.04, 0.06, u"'',0,0"_s);
+    QList<int> roles;
+    for (const int pieces : {7, 28, 92, 1080, 9001}) {
+        for (const double more : {0., 0.0001}) {
+            const QString id = QString::number(pieces) + u'-' + QString::number(more);
+            const QString time = QString::number(700 + roles.size()).rightJustified(4, u'0');
+            database().run(u"INSERT INTO z9tspr (Id,MachDate,Id_Prod,QT) VALUES ('%1','M1%2','P1',%3)"_s.arg(
+                id, stamp(time), QString::number(pieces)));
+            record(time + u' ' + QString::number(pieces * (0.06 + more)), u"E"_s, u"'','TSPR%1'"_s.arg(id));
+            roles << modCons::ConsColorRole(judged().records.last());
+            EXPECT_EQ(roles.last(), more == 0 ? modCommon::GREEN : modCommon::RED) << id.toStdString();
+        }
+    }
+    EXPECT_EQ(roles.size(), 10);
+}
+
 // However long the period is.
 TEST_F(ConsumptionLimitsTest, AListTakesAFixedNumberOfQuestions) {
     relate(u"comp"_s, u"M1-E-20230101000000"_s, 0, 10);
