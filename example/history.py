@@ -223,7 +223,8 @@ class History:
                 used = self.add("TSIO", Id=self.record_id(self.now), MachDate=owner["MachDate"], Id2=owner["Id"], IO=1,
                                 Id_Prod=relation["Id_Prod2"], QT=round(quantity * part, 3), Target=round(target * part, 3),
                                 Id_Author=owner["Id_Author"], Created=owner["Created"])
-                self.write_fields(used, relation["Id_Prod2"], order, {"LOT"})
+                if relation["Id_Prod2"] == "PA66":  # nobody knows from which lots the housings of pumps were
+                    self.write_fields(used, "PA66", order, {"LOT"})
 
     def write_stock(self):
         """Some of each product, and granulate in the lots that running orders use."""
@@ -244,9 +245,8 @@ class History:
         dried = datetime.strptime(order["Created"], "%Y%m%d%H%M%S").replace(hour=0, minute=0, second=0)
         values = dict(LOT=f"PA{number % 900 + 100}", COLOUR=("black", "blue", "grey")[number % 3], DRIED=stamp(dried),
                       MOISTURE=f"0.{number % 9 + 10}%")
-        not_here = ("6",) if "IO" in owner else ()  # materials lack what only orders and outputs have
         for field in self.masters["ProF"]:
-            if field["Id2"] == product and field["Var"] in variables and field["IO"] not in not_here:
+            if field["Id2"] == product and field["Var"] in variables:
                 self.add("PrFi", Id=f"{owner['Id']}-{field['Order']}", MachDate=owner["MachDate"], Id2=owner["Id"],
                          Id_Field=field["Id"], Val=values.get(field["Var"], field["Values"]), Id_Author=CENTRAL,
                          Created=owner["Created"])

@@ -40,6 +40,8 @@ TEST_F(ExamplePlantTest, HoldsTogether) {
             SELECT Id FROM z9prof WHERE Id2 NOT IN (SELECT Id FROM z9prod)
             OR Id_Comb NOT IN (SELECT '' UNION SELECT Id_Comb FROM z9comv)
             OR Id_Calc NOT IN (SELECT '' UNION SELECT Id FROM z9calc))"_s},
+        {"a lot that its product loses where it is used",
+         u"SELECT Id FROM z9prof WHERE Stock = 1 AND IO <> 4"_s},
         {"a production without the field that it must have", uR"(
             SELECT r.Id FROM z9tspr r JOIN z9prof d ON d.Id2 = r.Id_Prod AND d.Mandat = 1
             LEFT JOIN z9prfi v ON v.Id2 = r.Id AND v.Id_Field = d.Id WHERE v.Id IS NULL)"_s},
