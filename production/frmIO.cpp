@@ -466,22 +466,24 @@ void frmIO::showStock() {
 // --- Pieces and kilograms
 
 void frmIO::changeUnit() {
-    const auto row = listed(selectedRow());
-    if (BusyFlag || (!row && txtProductId2->text().isEmpty()))
+    if (BusyFlag)
         return;
-    double weight = 0, equivalence = 1;
-    if (!modMain::GetProductWeightAndEquiv(MachineId, txtProductId2->text(), row ? row->Id : QString(),
-                                           weight, equivalence) ||
-        weight == 0) {
-        const ScopedValue busy(BusyFlag, true);
-        chkKg->setValue(ui::CheckClear);
-        return;
+    if (chkKg->isTicked()) {
+        const auto row = listed(selectedRow());
+        double weight = 0, equivalence = 1;
+        if (!modMain::GetProductWeightAndEquiv(MachineId, txtProductId2->text(), row ? row->Id : QString(),
+                                               weight, equivalence) ||
+            weight == 0) {
+            const ScopedValue busy(BusyFlag, true);
+            chkKg->setValue(ui::CheckClear);
+            return;
+        }
+        m_kilogramsOfOne = weight * (equivalence == 0 ? 1 : equivalence);
     }
-    const double factor = weight * (equivalence == 0 ? 1 : equivalence);
+    const double factor = chkKg->isTicked() ? m_kilogramsOfOne : 1 / m_kilogramsOfOne;
     for (ui::TextBox *entry : {txtQT, txtTarget}) {
-        const double value = Regional::CSafeDbl(entry->text());
         const bool isTyped = ShownTexts::isTyped(entry);
-        entry->setText(VarnekUtiCommon::FieldToText(chkKg->isTicked() ? value * factor : value / factor));
+        entry->setText(VarnekUtiCommon::FieldToText(Regional::CSafeDbl(entry->text()) * factor));
         if (!isTyped)
             ShownTexts::remember(entry);
     }

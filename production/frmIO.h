@@ -175,6 +175,7 @@ private:
     bool SavedResults = false;
     QString m_checkedProduct; // the product that the label shows
     bool m_isProductValid = false;
+    double m_kilogramsOfOne = 1; // while quantities are shown so
     QList<int> ColumnAlignments;
     QStringList UserFieldIds;                       // columns of the viewer
     QHash<int, QList<modIO::Material>> m_materials; // of each page, one a row

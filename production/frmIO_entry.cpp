@@ -91,9 +91,7 @@ void frmIO::follow(const modIO::Material &chosen) {
         loadRow(*now);
     } else if (!isSame) {
         m_entries.follow([&] { loadRow(*now); });
-        const QString quantity = txtQT->text();
-        txtProductId2_LostFocus(); // another material begins with one piece
-        txtQT->setText(quantity);
+        txtProductId2_LostFocus();
     }
     enableForSelected();
 }
@@ -172,14 +170,15 @@ void frmIO::txtProductId2_LostFocus() {
     if (txtProductId2->text() == m_checkedProduct)
         return;
     const ui::WaitCursor wait(this);
+    chkKg->setValue(ui::CheckClear); // the weight was that of the former product
     const ScopedValue busy(BusyFlag, true);
     const std::optional<int> type = modMain::ValidateProductInput({txtProductId2, lblProduct2}, {});
     m_isProductValid = modMain::isProduct(type);
     m_checkedProduct = type ? txtProductId2->text() : QString();
     const auto factors = modIO::unitOf(m_checkedProduct, {});
     chkKg->setEnabled(EditMode && factors.weight != 0);
-    chkKg->setValue(ui::CheckClear);
-    txtQT->setText(u"1"_s);
+    if (!listed(SelectedRow))
+        txtQT->setText(u"1"_s);
     enableInsert();
 }
 

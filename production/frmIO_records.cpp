@@ -332,7 +332,6 @@ bool frmIO::ReplaceInputProduct(bool &cancelled) {
         cancelled = true;
         return false;
     }
-    txtProductId2->setText(*product);
 
     auto &recording = the<frmTimeProduct>();
     if (!recording.ShowIt({.machine = MachineId, .returnTo = this}) || !recording.visible())

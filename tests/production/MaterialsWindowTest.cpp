@@ -525,4 +525,27 @@ TEST_F(MaterialsWindowTest, ARunningOrderGoesOnWithAnotherMaterial) {
     EXPECT_EQ(rows(u"SELECT p.PN,p.Id_Prod,p.QT,t.Id_Prod FROM z9tspr p JOIN z9tsio t ON t.Id2=p.Id WHERE "
                    "p.Id_Author='ADMIN'"_s),
               request.orderId + u"\tHOUS150\t0\tHOUS100"_s);
+    press(u"cmdAccept"_s);
+    EXPECT_EQ(told, QStringList()) << "all of it is stored";
+    EXPECT_FALSE(form.visible());
+}
+
+TEST_F(MaterialsWindowTest, TheChosenRowKeepsItsQuantityWithAnotherMaterial) {
+    database().run(
+        u"UPDATE z9prod SET Weight=0.4 WHERE Id='PA66';UPDATE z9tsio SET QT=92 WHERE Id2='%1'"_s.arg(owner));
+    for (const bool inKilograms : {true, false}) {
+        form.ShowIt(request);
+        hand::key(form, Qt::Key_Up);
+        control<ui::CheckBox>(u"chkKg"_s).setValue(int(inKilograms));
+        EXPECT_EQ(control<ui::TextBox>(u"txtQT"_s).text(), inKilograms ? u"36.8"_s : u"92"_s);
+        const QString other = inKilograms ? u"HOUS100"_s : u"PA66"_s;
+        enter(u"txtProductId2"_s, other);
+        emit control<ui::TextBox>(u"txtProductId2"_s).lostFocus();
+        EXPECT_FALSE(control<ui::CheckBox>(u"chkKg"_s).isTicked());
+        EXPECT_EQ(control<ui::TextBox>(u"txtQT"_s).text(), u"92"_s);
+        willType({u"L-9"_s});
+        press(u"cmdMod"_s);
+        EXPECT_EQ(told, QStringList());
+        EXPECT_EQ(stored(other).section(u' ', 0, 0), u"92"_s);
+    }
 }
