@@ -431,7 +431,7 @@ bool frmStock::SaveConsumptions() {
     return true;
 }
 
-// The new input has the fields of its lot.
+// The new input has the fields of its lot, and of the input that it replaces what the lot doesn't tell.
 bool frmStock::consume(Lot &lot, double target, const modIO::MovementChange &how, const QString &machDate,
                        const QString &reference) const {
     tsio movement;
@@ -448,9 +448,12 @@ bool frmStock::consume(Lot &lot, double target, const modIO::MovementChange &how
     modIO::NewFields fields;
     modFieldsGen::NewValuesRequest &request = fields.request;
     request.owner = m_request.product;
-    request.record = lot.record;
     request.kind = modFields::InputFields;
     request.machine = m_request.machine;
+    request.record = m_request.movement;
+    modFields::PrepareOwnerFields(request);
+    const FieldSet entered = modFields::fields();
+    request.record = lot.record;
     modFields::PrepareOwnerFields(request);
     request.record = movement.Id;
     request.machDate = machDate;
@@ -458,6 +461,8 @@ bool frmStock::consume(Lot &lot, double target, const modIO::MovementChange &how
     modFields::SetFieldOwner(request);
     for (const Field &field : std::as_const(modFields::fields())) {
         QStringList values = field.ValueTexts;
+        if (!field.hasValue() && !m_lotFields.contains(field.Id))
+            values = entered.value(fields.answers.size()).ValueTexts;
         const QString ofLot = lot.fields.value(m_lotFields.indexOf(field.Id));
         if (!ofLot.isEmpty())
             values =

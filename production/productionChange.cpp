@@ -12,7 +12,6 @@
 #include "data/fields/fieldChanges.h"
 #include "data/machine/Mtp2.h"
 #include "data/order/quantities.h"
-#include "data/people/Pers.h"
 #include "data/quality/LotSamples.h"
 #include "data/record/erpLedger.h"
 #include "data/record/machineMessages.h"
@@ -28,11 +27,6 @@ using namespace Qt::StringLiterals;
 using modInterfaceClient::Result;
 
 namespace {
-
-// Is it booked for what the person records? What is booked follows everybody's corrections.
-bool booksConsumption() {
-    return CurrentPerson().HasRole(Pers::SeesConsumption);
-}
 
 // --- Changing
 
@@ -83,7 +77,7 @@ int failingStep(const ChangedProduction &change, int leftOut) {
                                     .product = after.Id_Prod,
                                     .quantity = after.Qt,
                                     .machDate = after.MachDate},
-                                   {before.Id_Prod, before.MachDate}, !booksConsumption()))
+                                   {before.Id_Prod, before.MachDate}))
         return OfConsumption;
     if (!rewriteRow(change) || !samples.follow())
         return Record;

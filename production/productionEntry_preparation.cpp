@@ -557,7 +557,6 @@ bool PrepareProduction(const ProductionPlace &place, const ProductionEntries &en
     entry.isReported = !request.startsOrder;
     entry.startOrder = request.startOrder;
     entry.advancesOrder = true;
-    entry.usesConsumption = true;
     entry.wantsQuickUpdate = !VarnekUtiCommon::IsBitSet(place.machine.Man, 0);
     entry.startsTimeUsage = place.machine.GenPStart != 0;
     entry.needsProductChange = program().options.RequireProductChangeBeforeInsert;

@@ -6,13 +6,11 @@
 #include "core/lang/MessageWindow.h"
 #include "core/lang/VarnekLan.h"
 #include "core/localstore/ServerOptions.h"
-#include "core/localstore/VarnecPDB.h"
 #include "core/system/ProgramState.h"
 #include "data/consumption/Consumption.h"
 #include "data/fields/fieldChanges.h"
 #include "data/machine/productStandards.h"
 #include "data/order/productTypes.h"
-#include "data/people/Pers.h"
 #include "data/record/Tspr.h"
 #include "data/record/erpLedger.h"
 #include "data/record/movementCells.h"
@@ -26,12 +24,6 @@ namespace modIO {
 namespace {
 
 constexpr int noticeSeconds = 5;
-
-// Is it booked for materials that are entered by hand? What is booked follows them in any case.
-bool booksConsumption() {
-    return CurrentPerson().HasRole(Pers::SeesConsumption) &&
-           VarnecPDB::PdbGetValue(u"Opti"_s, u"ModEficCons"_s, u"0"_s) != "0"_L1;
-}
 
 Consumption::Cause causeOf(const tsio &movement) {
     return {.table = u"TSIO"_s,
@@ -146,7 +138,7 @@ bool AddMovement(tsio &movement, const MovementChange &how, const NewFields &fie
             return false;
         failed = u"TheRelations"_s;
         return withOrders(movement, how, targetReached, [&] { return record::sendNew(movement); }) &&
-               (!booksConsumption() || Consumption::CreateByLink(causeOf(movement)));
+               (!how.isRecorded || Consumption::CreateByLink(causeOf(movement)));
     };
     if (runInTransaction(steps, &reason))
         return true;
@@ -222,8 +214,8 @@ bool ChangeMovement(const tsio &before, tsio &after, const MovementChange &how, 
         failed = u"TheRelations"_s;
         return withOrders(after, how, targetReached,
                           [&] { return record::sendUpdate<tsio>(after.Id, columns); }) &&
-               Consumption::UpdateByLink(causeOf(after), {before.Id_Prod, before.MachDate},
-                                         !booksConsumption());
+               (!how.isRecorded ||
+                Consumption::UpdateByLink(causeOf(after), {before.Id_Prod, before.MachDate}));
     });
     if (isStored)
         return true;

@@ -8,7 +8,6 @@
 #include "data/machine/Mtp2.h"
 #include "data/machine/productStandards.h"
 #include "data/order/productTypes.h"
-#include "data/people/Pers.h"
 #include "data/record/Tspr.h"
 #include "data/record/Tstu.h"
 #include "data/record/activeProduction.h"
@@ -82,12 +81,11 @@ int storeSteps(const ProductionEntry &entry, bool withOrder, Registration &resul
         .owner = entry.record, .machDate = machDate(entry), .pieces = entry.quantity};
     result.isConsumptionMissing = false;
     movements.isConsumptionMissing = &result.isConsumptionMissing;
-    if (entry.usesConsumption && VarnekUtiCommon::IsBitSet(program().person.Roles, Pers::SeesConsumption))
-        movements.alsoConsumes.append({.table = u"TSPR"_s,
-                                       .record = entry.record,
-                                       .product = entry.product,
-                                       .quantity = entry.quantity,
-                                       .machDate = machDate(entry)});
+    movements.alsoConsumes.append({.table = u"TSPR"_s,
+                                   .record = entry.record,
+                                   .product = entry.product,
+                                   .quantity = entry.quantity,
+                                   .machDate = machDate(entry)});
     if (!modIO::CreateIORecords(movements, entry.inputs, entry.outputs, &result.text))
         return Registration::MaterialsNotStored;
     const Tspr made = productionOf(entry, result);

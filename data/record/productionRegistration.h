@@ -44,7 +44,6 @@ struct ProductionEntry : EnteredProduction {
     bool isNewProduct = false;       // its scrap, rework and linked machines follow
     bool isReported = true;          // to the ERP system; not at the start of an order
     bool advancesOrder = false;      // adds the quantity to it
-    bool usesConsumption = false;    // books what the product uses up
     bool wantsQuickUpdate = false;   // the monitor is to read the machine anew
     bool startsTimeUsage = false;    // the machine goes into the time usage of product starts
     bool needsProductChange = false; // option RequireProductChangeBeforeInsert

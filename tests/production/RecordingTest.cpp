@@ -218,8 +218,9 @@ TEST_F(RecordingTest, WhatIsRefusedLeavesNothingBehind) {
     EXPECT_EQ(ownRecords(), orderId + u"\tBOX100\t5\t5"_s);
 }
 
-// The pieces are there in any case.
+// The pieces are there in any case. Who may not see consumption causes it, too.
 TEST_F(RecordingTest, ConsumptionThatCouldNotBeBookedIsTold) {
+    logOn(u"SHORVAT"_s, qint64(1) << Pers::SeesConsumption);
     rows(u"INSERT INTO z9comd (Id,ConsMin,IO) VALUES ('BOX100-LOST-20200101000000',1,0)"_s);
     rows(u"ALTER TABLE z9tsco ADD CONSTRAINT none CHECK (Id_CoTy<>'LOST')"_s);
     willType({u"5"_s});

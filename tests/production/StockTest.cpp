@@ -96,6 +96,24 @@ TEST_F(StockTest, EachLotBecomesAnInputOfItsOwn) {
     EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9tsio WHERE Id='%1'"_s.arg(input)), u"0"_s);
 }
 
+// Whoever presses: the program books the cost. A price that somebody has entered is that of both lots.
+TEST_F(StockTest, AnInputThatIsDividedKeepsItsCostAndPrice) {
+    logOn(u"SHORVAT"_s, qint64(1) << Pers::SeesConsumption);
+    database().run(
+        u"DELETE FROM z9comd;INSERT INTO z9comd (Id,ConsMin,IO) VALUES ('PA66-EUR-20200101000000',2.5,1);"
+        "INSERT INTO z9prof (Id,Id2,Var,FType,Mandat,IO) VALUES ('PRICE','PA66','PRICE',0,2,4);"
+        "INSERT INTO z9prfi (Id,Id2,Id_Field,Val) VALUES ('P','%1','PRICE','4.5')"_s.arg(input));
+    open();
+    take(0, u"40"_s);
+    take(1, u"0.0004"_s);
+    press(u"cmdAccept"_s);
+    EXPECT_EQ(rows(u"SELECT ROUND(i.QT,4),ROUND(c.Cons,3),v.Val FROM z9tsio i JOIN z9tsco c ON "
+                   "c.Link=CONCAT('TSIO',i.Id) JOIN z9prfi v ON v.Id2=i.Id AND v.Id_Field='PRICE' WHERE "
+                   "i.Id2='%1' ORDER BY i.QT"_s.arg(owner)),
+              u"0.0004\t0.001\t4.5\n40.0000\t100.000\t4.5"_s)
+        << told.join(u'|').toStdString();
+}
+
 // The first lot was right: a second one would silently take its place.
 TEST_F(StockTest, WhatGoesBackToTheStockIsNamed) {
     database().run(u"UPDATE z9tsio SET QT=25 WHERE Id='%1'"_s.arg(input));
