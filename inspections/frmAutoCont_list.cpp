@@ -376,7 +376,8 @@ bool frmAutoCont::SelectTaskRow(int row, int shift) {
         const ScopedValue showing(m_isShowing, true);
         for (ui::FlexGrid *grid : {mshAuto, mshChkAuto})
             grid->setRow(row);
-        mshAuto->ensureRowVisible(row);
+        if (shift == 0)
+            mshAuto->ensureRowVisible(row);
         mark(row, m_view == ListView ? shift : 0);
         mshChkAuto->setTopRow(mshAuto->topRow()); // marking may scroll, and a tick stands beside its task
     }

@@ -129,10 +129,6 @@ layout::Item RecordingWindow::pages(layout::Item atEnd) {
     return layout::row(std::move(buttons));
 }
 
-layout::Item RecordingWindow::list(ui::FlexGrid *&grid, const char *name) {
-    return layout::withBars(layout::grid(grid, name), scrVert, scrHoriz);
-}
-
 layout::Item RecordingWindow::panel(layout::Item entries) {
     using namespace layout;
     const Item commands = column({

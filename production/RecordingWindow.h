@@ -52,7 +52,10 @@ protected:
     // --- The strips
     layout::Item head(ui::Label *&text, const char *name, const QString &helpPage);
     layout::Item pages(layout::Item atEnd = layout::space());
-    layout::Item list(ui::FlexGrid *&grid, const char *name);
+    template <typename Grid>
+    layout::Item list(Grid *&grid, const char *name) {
+        return layout::withBars(layout::grid(grid, name), scrVert, scrHoriz);
+    }
     layout::Item panel(layout::Item entries); // the entries are 656 wide
     // edit: swaps the panel. atEnd: 304 wide.
     layout::Item tools(layout::Item edit, std::vector<layout::Item> others = {},

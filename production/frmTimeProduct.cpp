@@ -123,13 +123,20 @@ void frmTimeProduct::connectControls() {
                 followMachine();
         });
     };
-    command(cmdIns1Prod, [this] { quickInsert(modMain::GoodProduct, false); });
-    command(cmdIns1Scra, [this] { quickInsert(modMain::Scrap, false); });
-    command(cmdIns1Rewo, [this] { quickInsert(modMain::Rework, false); });
-    command(cmdProdChange, [this] { StartProductChange(); });
+    // Beside them stand the fields of the record just made, which only "Modify" saves.
+    const auto goingOn = [&](TarskButton *button, const std::function<void()> &action) {
+        command(button, [this, action] {
+            if (!m_fields.hasTyped() || mayDropTyped())
+                action();
+        });
+    };
+    goingOn(cmdIns1Prod, [this] { quickInsert(modMain::GoodProduct, false); });
+    goingOn(cmdIns1Scra, [this] { quickInsert(modMain::Scrap, false); });
+    goingOn(cmdIns1Rewo, [this] { quickInsert(modMain::Rework, false); });
+    goingOn(cmdProdChange, [this] { StartProductChange(); });
+    goingOn(cmdPaused, [this] { SetPauseState(false); });
     // The order of a record that somebody has chosen; what was just made leads to what comes next.
     command(cmdNextProduct, [this] { showOrders(true, m_hasChosen); });
-    command(cmdPaused, [this] { SetPauseState(false); });
     command(cmdEditProd, [this] {
         // A record's fields can be typed beside the large buttons, and are saved by "Modify".
         const bool bringsTyped = !m_isEditing && singleRow() > 0 && hasTyped();
@@ -141,6 +148,7 @@ void frmTimeProduct::connectControls() {
         SetEditorMode(Toggle);
         followMachine();
     });
+    mshProducts->showMarks(mshProducts, MarkColumn);
     command(cmdInsert, [this] { insertFromEntries(); });
     command(cmdModify, [this] { modify(); });
     command(cmdDelete, [this] { deleteSelected(); });

@@ -1,6 +1,7 @@
 // Production recording: the operator's quantities of good pieces, scrap and rework, each with one press and a
 // number, and the records of a machine's shift, which can be changed.
 #pragma once
+#include "app/MarkedGrid.h"
 #include "app/frmEnterNumber.h"
 #include "app/screens.h"
 #include "core/db/ScreenReader.h"
@@ -108,6 +109,7 @@ private:
     void showMaterials();
 
     // --- The list (frmTimeProduct_grid.cpp)
+    bool takesSeveral(int shift) const;
     void markRows(int row, int col, int shift);
     void repaintRows();
     bool fitsColumns(int row) const;
@@ -220,7 +222,7 @@ private:
     void deleteSelected(); // frmTimeProduct_delete.cpp
 
     ui::Label *lblTeam = nullptr;
-    ui::FlexGrid *mshProducts = nullptr;
+    MarkedGrid *mshProducts = nullptr;
     ui::CheckBox *chkMultiselect = nullptr;
     TarskButton *cmdIns1Prod = nullptr;
     TarskButton *cmdIns1Scra = nullptr;

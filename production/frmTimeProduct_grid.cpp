@@ -146,6 +146,11 @@ void frmTimeProduct::repaintRows() {
 
 // --- Selecting
 
+// Only the editor shows the box.
+bool frmTimeProduct::takesSeveral(int shift) const {
+    return shift == ui::CtrlKey || (chkMultiselect->isTicked() && m_isEditing);
+}
+
 // Ctrl marks the rows from the nearest marked one on; else the row alone, or one more of several.
 void frmTimeProduct::markRows(int row, int col, int shift) {
     const auto isMarked = [this](int other) { return mshProducts->cellText(other, MarkColumn) == u"1"_s; };
@@ -154,7 +159,7 @@ void frmTimeProduct::markRows(int row, int col, int shift) {
             mshProducts->setCellText(other, MarkColumn, u"1"_s);
     };
     if (shift != ui::CtrlKey) {
-        const bool addsOne = chkMultiselect->isTicked() && m_isEditing; // only the editor shows the box
+        const bool addsOne = takesSeveral(shift);
         // The one just made was marked by itself.
         const bool wasMarked = m_hasChosen && (addsOne || col != noCell) && isMarked(row);
         if (!addsOne)
@@ -177,7 +182,8 @@ void frmTimeProduct::rowPressed(int row, int col, int shift) {
     const ui::WaitCursor wait(this);
     {
         const ScopedValue filling(BolFilling, true);
-        VarnekUti::KeepGridRowInView(mshProducts);
+        if (!takesSeveral(shift)) // else the next press would hit the neighbour
+            VarnekUti::KeepGridRowInView(mshProducts);
         markRows(row, col, shift);
         m_hasChosen = true;
         const QList<ListedProduction> selected = selectedRecords();

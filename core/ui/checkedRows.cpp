@@ -47,7 +47,8 @@ bool ClickCheckRow(ui::FlexGrid *grid, int row, int anchor, int column, int shif
     enum { Shift = 1, Ctrl = 2 };
     if (row < 1 || row >= grid->rows())
         return false;
-    VarnekUti::KeepGridRowInView(grid);
+    if (shift != Shift && shift != Ctrl) // else the next press would hit the neighbour
+        VarnekUti::KeepGridRowInView(grid);
     if (shift == Ctrl) {
         check(grid, row, column, !isChecked(grid, row, column));
         return false;

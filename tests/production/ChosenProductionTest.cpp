@@ -280,6 +280,60 @@ TEST_F(ChosenProductionTest, ATypedLotStaysOnTheWayToModifyAlsoThroughTheMateria
               u"LOT-8"_s);
 }
 
+// It belongs to the record just made: the next pieces would not have it.
+TEST_F(ChosenProductionTest, TheLargeButtonsAskBeforeATypedLotIsLost) {
+    ASSERT_TRUE(window.ShowIt({.machine = u"IM01"_s}));
+    willType({u"5"_s, u"LOT-7"_s});
+    press(u"cmdIns1Prod"_s);
+    clockwork::step(2000);
+    enter(u"txtF"_s, u"LOT-8"_s);
+    for (const QString &button : {u"cmdIns1Prod"_s, u"cmdIns1Scra"_s}) {
+        answers = {VarnekLan::No};
+        press(button);
+        EXPECT_EQ(std::exchange(told, {}), QStringList(VarnekLan::GetMessageText(u"6"_s)));
+        EXPECT_EQ(box(u"txtF"_s), u"LOT-8"_s);
+    }
+    willType({}); // and leaves
+    press(u"cmdIns1Prod"_s);
+    EXPECT_EQ(std::exchange(told, {}), QStringList(VarnekLan::GetMessageText(u"6"_s)));
+    for (int i = 0; i < 2; ++i) {
+        willType({u"3"_s, {}});
+        press(u"cmdIns1Prod"_s);
+        clockwork::step(2000);
+    }
+    EXPECT_EQ(told, QStringList());
+    EXPECT_EQ(own().count(u'\n'), 2);
+}
+
+TEST_F(ChosenProductionTest, TheListStaysWhereItIsWhileSeveralAreSelected) {
+    for (int i = 0; i < 40; ++i)
+        rows(u"INSERT INTO z9tspr (Id,MachDate,Id_Prod,QA,QT) VALUES ('N%1','PK01%2','BOX100',1,1)"_s.arg(
+            QString::number(i), VarnekUtiCommon::StampAfter(VarnekUtiCommon::GetNowStamp(), i - 60)));
+    ASSERT_TRUE(window.ShowIt({.machine = u"PK01"_s, .refresh = true}));
+    window.showModeless();
+    press(u"cmdEditProd"_s);
+    control<ui::CheckBox>(u"chkMultiselect"_s).setValue(ui::CheckTicked);
+    const int top = grid().topRow();
+    int bottom = top;
+    while (grid().isRowVisible(bottom + 1))
+        ++bottom;
+    ASSERT_TRUE(top > 1 && bottom < grid().rows());
+    const auto colours = [&] {
+        const QImage shown = grid().grab().toImage();
+        QList<QColor> found;
+        for (const int row : {top, top + 1, bottom})
+            found << shown.pixelColor(grid().cellRect(row, 1).topLeft() + QPoint(1, 1));
+        return found;
+    };
+    for (const int row : {top, top + 1, bottom, top}) { // the first is taken out again
+        pressRow(row);
+        EXPECT_EQ(grid().topRow(), top);
+    }
+    const QList<QColor> found = colours();
+    EXPECT_NE(found[0], found[1]);
+    EXPECT_EQ(found[1], found[2]);
+}
+
 // Another terminal was faster: nothing is written over, and the record is shown as it is now.
 TEST_F(ChosenProductionTest, WhatOthersHaveChangedIsToldFirst) {
     record(u"cmdIns1Prod"_s, u"5"_s);
