@@ -434,7 +434,7 @@ bool frmViewSchedule::StatusChange::stopOthers(Changing &one, const StatusAnswer
         .returnTo = &m_window,
         .stamp = one.stamp,
         .machine = one.machine,
-        .checkFaults = one.settings.Man == 0 && one.settings.LimProdToSche != 0,
+        .checkFaults = !one.settings.hasMonitor() && one.settings.LimProdToSche != 0,
         .timeUsage = modMain::GetMachineTimeUsageAt(one.machine, one.stamp, Tius::Production),
         .orders = listed(answer.working),
         .others = listed(answer.predecessors)};
@@ -554,7 +554,7 @@ bool frmViewSchedule::StatusChange::finish(Changing &one, NextAction action) {
         .returnTo = &m_window,
         .stamp = one.stamp,
         .machine = one.machine,
-        .checkFaults = one.settings.Man == 0 && one.settings.LimProdToSche != 0,
+        .checkFaults = !one.settings.hasMonitor() && one.settings.LimProdToSche != 0,
         .timeUsage = modMain::GetMachineTimeUsageAt(one.machine, one.stamp, modMain::AnyTimeUsage)};
     const modGUI_Uti::StoppingOrder stopping{one.order.Id, m_status, one.order.Id_Prod, one.order.OrderId};
     modGUI_Uti::StopAnswers answers;
@@ -598,7 +598,7 @@ bool frmViewSchedule::StatusChange::recordStop(const Changing &one) {
                                        [&](const sche &order) { return order.Id != one.order.Id; });
     if (one.order.Status != Scst::Working || hasOthers)
         return true;
-    if (one.settings.Man != 0) {
+    if (one.settings.hasMonitor()) {
         const bool tellsStates = VarnekUtiCommon::IsBitSet(program().options.ERPMessages,
                                                            modInterfaceClient::TimeUsagePerformance);
         const QString state = modMain::GetMachineTimeUsageAt(one.machine, one.stamp, modMain::AnyTimeUsage);

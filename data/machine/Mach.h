@@ -93,6 +93,11 @@ struct Mach : Targets {
 
     // Nobody has to explain it.
     bool isShortStop(qint64 seconds) const { return seconds <= StShort; }
+    // What a monitor sends counts only where the machine counts by itself.
+    bool hasMonitor() const {
+        constexpr int sent = 0b0011'1000;
+        return (Man & ~sent) != 0;
+    }
 
     // --- Reading and lists (Mach.cpp). Most see only the machines that the current person is assigned to.
     static EdbQuery OfPerson(EdbQuery query);         // limits a selection of machines to those

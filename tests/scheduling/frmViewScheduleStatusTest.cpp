@@ -318,6 +318,25 @@ TEST_F(ViewScheduleTest, APauseThatWasNotMeantLeavesTheOrderAtWork) {
     EXPECT_EQ(messages.texts.size(), 2) << messages.texts.join(u'|').toStdString();
 }
 
+// Also where a monitor stands ready for it.
+TEST_F(ViewScheduleTest, AsksWhetherAMachineThatPeopleCountForIsSwitchedOff) {
+    for (const auto &[flags, isAsked] : {std::pair(0, true), {8, true}, {1, false}, {128, false}}) {
+        const QString id = u'A' + QString::number(flags);
+        database().run(u"UPDATE z9mach SET Man=%1"_s.arg(flags));
+        addOrder(id, u"IM03"_s, {Scst::Working}, u"QT=100"_s);
+        open();
+        mark(id);
+        messages.texts.clear();
+        messages.answers = {VarnekLan::Yes, VarnekLan::No};
+        press(u"cmdEnd"_s);
+        EXPECT_EQ(field(id, u"Status"_s), u"5"_s) << messages.texts.join(u'|').toStdString();
+        const QString question =
+            VarnekLan::GetMessageText(u"MachineSwithOff"_s, u"IM03"_s).section(u"IM03"_s, 0, 0);
+        EXPECT_EQ(!messages.texts.filter(question).isEmpty(), isAsked)
+            << flags << messages.texts.join(u'|').toStdString();
+    }
+}
+
 TEST_F(ViewScheduleTest, CancelsAnOrder) {
     addOrder(u"A"_s, u"IM03"_s, {Scst::Scheduled});
     addOrder(u"B"_s, u"IM03"_s, {Scst::Scheduled});
