@@ -141,6 +141,7 @@ std::optional<modIO::NewFields> frmIO::askFields(const tsio &movement, const QSt
     request.typed = typed;
     request.inherits = true;
     request.skipsOrderFields = movement.Qt == 0;
+    request.isPlanned = m_caller == OrderEditor;
     request.title = VarnekLan::TranslateText(ActivePage == Inputs ? u"Inputs"_s : u"Outputs"_s);
     if (!modFieldsGen::AskFields(request, fields.answers))
         return {};

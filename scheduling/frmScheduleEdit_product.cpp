@@ -75,6 +75,19 @@ void frmScheduleEdit::showUnit() {
     lblCycleQUnit->setCaption(m_inPercent ? unit + u" (%)"_s : unit);
 }
 
+// What stays the same material goes on with what was entered for it.
+static void keepFields(QList<IORecordWithFieldValues> &needed, QList<IORecordWithFieldValues> planned) {
+    for (IORecordWithFieldValues &material : needed) {
+        const auto same = std::ranges::find_if(planned, [&](const IORecordWithFieldValues &former) {
+            return former.IORecord.Id_Prod == material.IORecord.Id_Prod;
+        });
+        if (same == planned.end())
+            continue;
+        material.IORecord.Id = same->IORecord.Id;
+        planned.erase(same);
+    }
+}
+
 // Those of a changed order belong to somebody else until it is written: whoever drops the change drops them,
 // too. A new order gets them without a question, unless somebody has seen to them already.
 bool frmScheduleEdit::RegenerateInputsOutputs() {
@@ -85,16 +98,22 @@ bool frmScheduleEdit::RegenerateInputsOutputs() {
         return answer != VarnekLan::Cancel;
     const QString machDate = m_machine + plannedStart();
     const QString owner = ownerOfNew(m_materials, m_belongings.materials);
-    const auto relations = modIO::MaterialsOfProduct(txtProduct->text());
+    auto needed = modIO::MaterialsOfProduct(txtProduct->text());
+    const auto planned = modIO::MaterialsOfRecord(m_materials);
     modGUI_Uti::Materials materials;
     // What belongs to the order stays until the new list is complete.
-    if (!relations) {
+    if (!needed || !planned) {
         record::tellRefused(VarnekLan::TranslateText(u"TheIO"_s).toLower());
         return true;
     }
+    keepFields(needed->inputs, planned->inputs);
+    keepFields(needed->outputs, planned->outputs);
     // Whoever leaves the questions decides anew. A new order may go without: its product says what it needs.
-    if (!modGUI_Uti::AskMaterialFields(
-            {.stored = *relations, .machDate = machDate, .language = CurrentPerson().Lang}, materials)) {
+    if (!modGUI_Uti::AskMaterialFields({.stored = *needed,
+                                        .machDate = machDate,
+                                        .language = CurrentPerson().Lang,
+                                        .fields = {.isPlanned = true}},
+                                       materials)) {
         m_needsMaterials = true;
         return isNewOrder();
     }

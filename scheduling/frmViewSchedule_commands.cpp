@@ -334,11 +334,12 @@ Moved moveOrder(const sche &order, const Move &move) {
         const auto planned = modIO::MaterialsOfRecord(order.Id, order.Ref, move.machine);
         if (!planned)
             return VarnekLan::ShowMessage(u"DatabaseAway"_s), Moved::No;
-        if (!modGUI_Uti::AskMaterialFields({.stored = *planned,
-                                            .machDate = order.MachDate,
-                                            .language = program().person.Lang,
-                                            .fields = {.force = true}}, // it stays the same order
-                                           materials))
+        if (!modGUI_Uti::AskMaterialFields(
+                {.stored = *planned,
+                 .machDate = order.MachDate,
+                 .language = program().person.Lang,
+                 .fields = {.force = true, .isPlanned = true}}, // it stays the same order
+                materials))
             return Moved::No;
     }
     QString error;

@@ -142,7 +142,7 @@ private:
     QStringList found(const Field &field) const {
         if (const auto typed = modFields::answerFor(field, m_request.typed))
             return *typed;
-        if (field.Inherits != 0 || m_request.force) {
+        if (field.Inherits != 0 || m_request.force || m_request.isPlanned) {
             const QStringList inherited = m_request.inherits ? GetGenericValues(field.Var) : QStringList();
             if (!inherited.value(0).isEmpty())
                 return inherited;

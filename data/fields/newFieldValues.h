@@ -20,7 +20,9 @@ struct NewValuesRequest : modFields::FieldsRequest {
     bool force = false;            // all fields inherit, and forced ones are asked for, too
     bool skipsOrderFields = false; // those that are asked for with an order or output
     bool nextNumbers = true;       // counters go on
-    bool isPlanned = false;        // for later: no measure watches it yet
+    bool isPlanned = false;        // for later: no measure watches it yet, and its lot isn't asked for
+    bool beginsOrder = false;      // which is the previous record: nobody was asked for its lot
+    QString ownerBefore;           // of a material: the pieces that it had its present values with
     QString title;                 // of the questions
     QString subject;               // begins them, where several records are asked about in a row
     EnteredValues typed;           // by somebody for this record: they come first

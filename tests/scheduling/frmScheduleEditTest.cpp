@@ -602,6 +602,36 @@ TEST_F(OrderDialogTest, MaterialsFollowTheQuantityWithoutBeingBuiltAnew) {
     EXPECT_EQ(database().run(u"SELECT Target FROM z9tsio WHERE Id2='O1'"_s), u"200\n"_s);
 }
 
+// Planners aren't asked for lots, but may have written some.
+TEST_F(OrderDialogTest, MaterialsThatAreBuiltAnewKeepTheirFields) {
+    database().run(
+        u"INSERT INTO z9prpr (Id_Prod1,IO,Id_Prod2,QT) VALUES ('P1',1,'P2',0.0004),('P1',1,'PCT',1);"
+        "INSERT INTO z9prof (Id,Id2,Var,FType,FClass,Mandat,IO) VALUES ('F1','P2','LOT',4,4,1,4),"
+        "('F2','PCT','LOT',4,4,1,4),('F3','P2','NOTE',4,0,0,4);"
+        "INSERT INTO z9tsio (Id,MachDate,Id2,IO,Id_Prod,Target) VALUES "
+        "('a','M120240502080000','O1',1,'P2',200);"
+        "INSERT INTO z9prfi (Id,Id2,Id_Field,Val) VALUES ('V1','a','F1','L%7'),('V2','a','F3','dry')"_s);
+    QStringList asked;
+    const ScopedValue keypad(modFieldsGen::keypad,
+                             modFieldsGen::FieldKeypad([&](const modFieldsGen::FieldQuestion &question) {
+                                 asked << question.variable;
+                                 return std::optional(QStringList(question.proposal));
+                             }));
+    sche order = add(u"O1"_s, u"M120240502080000"_s, u"A-10"_s, Scst::Draft);
+    order.DueDate = u"20240503080000"_s;
+    order.CycleT = order.CycleQ = 1;
+    open(frmScheduleEdit::Change, order);
+    type(u"txtTarget"_s, u"7"_s);
+    messages.answers = {VarnekLan::Yes};
+    accept();
+    ASSERT_EQ(screen.replaced.size(), 1) << messages.texts.join(u'|').toStdString();
+    EXPECT_EQ(asked, QStringList());
+    EXPECT_EQ(database().run(
+                  u"SELECT t.Id_Prod,v.Val FROM z9tsio t JOIN z9prfi v ON v.Id2=t.Id WHERE "
+                  "t.Id2='%1' AND v.Val<>'' ORDER BY v.Val"_s.arg(screen.replaced[0].belongings.materials)),
+              u"P2\tdry\nP2\tL%7\n"_s);
+}
+
 // Nobody is told then that something could not be saved.
 TEST_F(OrderDialogTest, TheQuestionsForMaterialsCanBeLeft) {
     database().run(u"INSERT INTO z9prpr (Id_Prod1,IO,Id_Prod2,QT) VALUES ('P1',1,'P2',1);"
