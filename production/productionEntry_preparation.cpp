@@ -338,6 +338,7 @@ bool Preparation::askFields() {
     // All values of the record before are kept, or those of the fields that say so.
     if (m_inherits || modFieldsGen::AnyFieldInherits())
         request.previousRecord = m_isLinked ? m_request.link : m_before.Id;
+    request.beginsOrder = m_isLinked && m_request.startsOrder;
     request.typed = m_request.fields;
     request.force = m_inherits;
     request.isConfirmed |= m_inherits;

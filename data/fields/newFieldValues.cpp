@@ -106,6 +106,9 @@ enum AskRule { IfEmpty = 0, Always = 1, WithOrderOrOutput = 3, AtEnd = 4, Forced
 class Proposals {
 public:
     explicit Proposals(const NewValuesRequest &request) : m_request(request) {
+        if (!request.ownerBefore.isEmpty())
+            modFields::ReadFieldValuesInto(m_ownerBefore, request.definitions, request.values,
+                                           request.ownerBefore);
         if (request.previousRecord.isEmpty())
             return;
         m_previous = modFields::fields();
@@ -144,12 +147,21 @@ private:
             return *typed;
         if (field.Inherits != 0 || m_request.force || m_request.isPlanned) {
             const QStringList inherited = m_request.inherits ? GetGenericValues(field.Var) : QStringList();
-            if (!inherited.value(0).isEmpty())
+            if (!inherited.value(0).isEmpty() && !isOwn(field))
                 return inherited;
             if (!field.ValueTexts.isEmpty())
                 return field.ValueTexts;
         }
         return field.Values.isEmpty() ? QStringList() : QStringList(field.Values);
+    }
+
+    // Somebody has entered it for this material: it is not the value that the pieces had.
+    bool isOwn(const Field &field) const {
+        if (m_request.ownerBefore.isEmpty() || !field.hasValue())
+            return false;
+        const auto before = std::ranges::find(m_ownerBefore, field.Var, &Field::Var);
+        return before == m_ownerBefore.end() ||
+               modFields::comparable(before->ValueTexts) != modFields::comparable(field.ValueTexts);
     }
 
     bool isAsked(const Field &field, const QStringList &found) const {
@@ -189,11 +201,13 @@ private:
         if (field.FType == AutoNumberValue)
             return previous.hasNoNumber() ||
                    (field.Mandat == WithOrderOrOutput && !m_request.skipsOrderFields);
-        return field.Mandat != IfEmpty;
+        const bool wasAsked = !m_request.beginsOrder || field.FClass != modFields::Lot;
+        return field.Mandat != IfEmpty || (!previous.hasValue() && !wasAsked);
     }
 
     const NewValuesRequest &m_request;
     FieldSet m_previous;
+    FieldSet m_ownerBefore;
 };
 
 // What stands in the entry when the question comes. A counter hands out its next number.

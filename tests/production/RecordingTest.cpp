@@ -283,6 +283,45 @@ TEST_F(RecordingTest, AsksForWhatTheProductNeeds) {
     EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9tspr WHERE Id_Author='SHORVAT'"_s), u"1"_s);
 }
 
+// A monitor stands ready for a machine that people count for: it answers no question for them.
+TEST_F(RecordingTest, WhoCountsByHandIsAskedForWhatTheProductNeeds) {
+    rows(u"UPDATE z9mach SET Man=8,LimProdToSche=0;UPDATE z9prof SET Inherits=0 WHERE Id='HOUS100-LOT'"_s);
+    ASSERT_TRUE(window.ShowIt({.machine = u"IM01"_s, .refresh = true}));
+    answers = {VarnekLan::No}; // it isn't the same as before
+    willType({u"5"_s, u"LOT-7"_s});
+    press(u"cmdIns1Prod"_s);
+    EXPECT_EQ(rows(u"SELECT v.Val FROM z9prfi v JOIN z9tspr r ON r.Id=v.Id2 WHERE r.Id_Author='SHORVAT' AND "
+                   "v.Id_Field='HOUS100-LOT'"_s),
+              u"LOT-7"_s)
+        << told.join(u'|').toStdString();
+}
+
+TEST_F(RecordingTest, AMaterialGoesOnWithTheLotThatWasChosenForIt) {
+    clockwork::freezeAt(clockwork::localNow());
+    ASSERT_TRUE(window.ShowIt({.machine = u"IM01"_s}));
+    const auto usedBy = [&](const QString &lot) {
+        clockwork::step(2000);
+        willType({u"5"_s, lot});
+        press(u"cmdIns1Prod"_s);
+        return rows(
+            u"SELECT v.Val FROM z9prfi v JOIN z9tsio i ON i.Id=v.Id2 JOIN z9tspr r ON r.Id=i.Id2 WHERE "
+            "r.Id_Author='SHORVAT' AND v.Id_Field='PA66-LOT' ORDER BY r.MachDate DESC LIMIT 1"_s);
+    };
+    const auto choose = [](const QString &lot) {
+        rows(u"UPDATE z9prfi v JOIN z9tsio i ON i.Id=v.Id2 JOIN z9tspr r ON r.Id=i.Id2 SET v.Val='%1' WHERE "
+             "r.Id_Author='SHORVAT' AND v.Id_Field='PA66-LOT'"_s.arg(lot));
+    };
+    EXPECT_EQ(usedBy(u"BD1"_s), u"BD1"_s) << "nobody has said otherwise";
+    choose(u"Ø T%104"_s);
+    EXPECT_EQ(usedBy(u"BD2"_s), u"Ø T%104"_s);
+    EXPECT_EQ(usedBy(u"BD3"_s), u"Ø T%104"_s);
+    choose(u"BD3"_s);
+    EXPECT_EQ(usedBy(u"BD4"_s), u"BD4"_s);
+    choose({});
+    EXPECT_EQ(usedBy(u"BD5"_s), u"BD5"_s);
+    EXPECT_EQ(told, QStringList());
+}
+
 TEST_F(RecordingTest, EntriesBecomeARecord) {
     press(u"cmdEditProd"_s);
     const QString time =

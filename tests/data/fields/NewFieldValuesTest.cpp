@@ -1,5 +1,6 @@
 #include "data/fields/newFieldValues.h"
 #include "core/localstore/VarnecPDB.h"
+#include "data/fields/fieldTexts.h"
 #include "platform/clock.h"
 #include "tests/data/fields/FieldsTest.h"
 
@@ -93,6 +94,24 @@ TEST_F(NewFieldValuesTest, FormerValuesStayWhenANewOneIsRefused) {
     EXPECT_THAT(stored(u"NEW"_s), ElementsAre(u"P1.LOT=L7"_s));
     EXPECT_TRUE(ReplaceFieldValues(request, {lot, {u"P1.NOTE"_s, u"NOTE"_s, {u"wet"_s}}}));
     EXPECT_THAT(stored(u"NEW"_s), ElementsAre(u"P1.LOT=L8"_s, u"P1.NOTE=wet"_s));
+}
+
+// Whoever has planned the order wasn't asked for its lot; an operator who has left it empty was.
+TEST_F(NewFieldValuesTest, TheLotOfAnOrderIsAskedForWhenItBegins) {
+    define({.Id2 = u"P1"_s, .Order = 1, .Var = u"LOT"_s, .FType = 4, .FClass = modFields::Lot});
+    define({.Id2 = u"P1"_s, .Order = 2, .Var = u"NOTE"_s, .FType = 4});
+    store(u"V1"_s, u"OLD"_s, u"P1.LOT"_s, {});
+    store(u"V2"_s, u"OLD"_s, u"P1.NOTE"_s, {});
+    request.previousRecord = u"OLD"_s;
+    request.inherits = request.force = true;
+    EXPECT_TRUE(AskFields(request, entered));
+    EXPECT_THAT(asked, ElementsAre());
+    request.beginsOrder = true;
+    EXPECT_TRUE(AskFields(request, entered));
+    EXPECT_THAT(texts(entered), ElementsAre(u"LOT=!"_s, u"NOTE="_s));
+    database().run(u"UPDATE z9prfi SET Val='L7' WHERE Id='V1'"_s);
+    EXPECT_TRUE(AskFields(request, entered));
+    EXPECT_THAT(texts(entered), ElementsAre(u"LOT=L7"_s, u"NOTE="_s));
 }
 
 TEST_F(NewFieldValuesTest, InheritsFromTheRecordBefore) {
