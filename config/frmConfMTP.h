@@ -62,6 +62,7 @@ private:
     bool store(const std::function<bool(QString &reason)> &steps);
     bool takeUsage(UsedTimeUsage &typed, const UsedTimeUsage *former);
     bool takeStandard(ProductStandard &typed, const ProductStandard *former);
+    std::optional<QList<Mtp1>> othersToKeep(const QStringList &machines, const QString &timeUsage);
     void insertTimeUsage();
     void modifyTimeUsage();
     void deleteTimeUsage();

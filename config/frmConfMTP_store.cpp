@@ -37,6 +37,10 @@ bool sendChanges(const QString &id, Standard former, Standard now, QString *reas
            record::sendUpdate<Standard>(id, record::changedAssignments(former, now), reason);
 }
 
+bool createAll(const QList<Mtp1> &settings, QString &reason) {
+    return std::ranges::all_of(settings, [&](const Mtp1 &setting) { return setting.Create(&reason); });
+}
+
 } // namespace
 
 bool frmConfMTP::store(const std::function<bool(QString &reason)> &steps) {
@@ -108,25 +112,53 @@ bool frmConfMTP::removeUsage(const QString &machine, const QString &timeUsage, Q
     }
 }
 
+// Where operators can choose every time usage, the first one that is inserted would take the others away.
+// Those that the machines keep beside it; nothing: the person has cancelled.
+std::optional<QList<Mtp1>> frmConfMTP::othersToKeep(const QStringList &machines, const QString &timeUsage) {
+    const QStringList offeringAll = standards::offeringAll(machines);
+    if (!wasAnswered()) {
+        VarnekLan::ShowMessage(u"DatabaseAway"_s);
+        return {};
+    }
+    QList<Mtp1> others;
+    for (const QString &machine : offeringAll) {
+        for (const Tius &state : std::as_const(m_allTimeUsages)) {
+            if (state.TUType >= Tius::Title || state.Id == timeUsage)
+                continue;
+            Mtp1 &other = others.emplaceBack();
+            other.SetKey(machine, state.Id);
+            other.TakeOver(state);
+        }
+    }
+    if (others.isEmpty())
+        return others;
+    const int answer = VarnekLan::ShowMessage(u"KeepOtherTimeUsages"_s, timeUsage);
+    if (answer == VarnekLan::No)
+        return QList<Mtp1>();
+    return answer == VarnekLan::Yes ? std::optional(others) : std::nullopt;
+}
+
 void frmConfMTP::insertTimeUsage() {
     UsedTimeUsage typed;
     if (!takeUsage(typed, nullptr))
         return;
+    const std::optional<QList<Mtp1>> others = othersToKeep({m_machine.Id}, typed.timeUsage);
+    if (!others)
+        return;
     const bool isStored = change([&](const QStringList &machines, QString &reason) {
         const QStringList known = Mtp1::GetMachByTU(typed.timeUsage);
         requireAnswer();
-        const QStringList choosing = standards::machinesWithTimeUsages();
+        const QStringList offeringAll = standards::offeringAll(machines);
         requireAnswer();
         const auto insert = [&](const QString &machine) {
-            // One for which nobody has chosen any may have each: it would be left with just this one.
-            const bool needsIt = choosing.contains(machine, Qt::CaseInsensitive) &&
-                                 !known.contains(machine, Qt::CaseInsensitive);
-            if (machine != m_machine.Id && !needsIt)
+            const bool hasIt = offeringAll.contains(machine) || known.contains(machine, Qt::CaseInsensitive);
+            if (machine != m_machine.Id && hasIt)
                 return true;
             typed.setKeyOn(machine);
             return typed.Create(&reason);
         };
-        return std::ranges::all_of(machines, insert) && plannedCalendar::renew(&reason, machines);
+        return std::ranges::all_of(machines, insert) && createAll(*others, reason) &&
+               plannedCalendar::renew(&reason, machines);
     });
     if (isStored)
         showTimeUsages(typed.timeUsage);
@@ -222,24 +254,31 @@ void frmConfMTP::assignMachines() {
          .type = VarnekUtiCommon::MultipleChoiceValue,
          .values = names,
          .chosen = chosen});
-    if (answer.cancelled || answer.values == chosen)
+    if (answer.cancelled)
         return;
+    QStringList added, removed;
+    for (const QString &name : names) {
+        const bool is = answer.values.contains(name);
+        if (is != chosen.contains(name))
+            (is ? added : removed) << name.section(u'-', 0, 0);
+    }
+    if (added.isEmpty() && removed.isEmpty())
+        return;
+    const std::optional<QList<Mtp1>> others = othersToKeep(added, timeUsage);
+    if (!others)
+        return;
+    QList<Mtp1> settings = *others;
+    for (const QString &machine : std::as_const(added)) {
+        Mtp1 &setting = settings.emplaceBack();
+        setting.SetKey(machine, timeUsage);
+        setting.TakeOver(*state);
+    }
     const bool isStored = store([&](QString &reason) {
-        QStringList changed;
-        for (const QString &name : names) {
-            const QString machine = name.section(u'-', 0, 0);
-            const bool was = chosen.contains(name);
-            const bool is = answer.values.contains(name);
-            Mtp1 added;
-            added.SetKey(machine, timeUsage);
-            added.TakeOver(*state);
-            if ((is && !was && !added.Create(&reason)) ||
-                (was && !is && !removeUsage(machine, timeUsage, reason)))
-                return false;
-            if (is != was)
-                changed << machine;
-        }
-        return changed.isEmpty() || plannedCalendar::renew(&reason, changed);
+        return createAll(settings, reason) &&
+               std::ranges::all_of(
+                   removed,
+                   [&](const QString &machine) { return removeUsage(machine, timeUsage, reason); }) &&
+               plannedCalendar::renew(&reason, added + removed);
     });
     if (isStored)
         showTimeUsages(timeUsage);

@@ -1,6 +1,7 @@
 #include "config/machineStandards.h"
 #include "core/common/modCommon.h"
 #include "core/db/keyRange.h"
+#include "core/db/requireAnswer.h"
 #include "core/lang/VarnekLan.h"
 #include "core/system/ProgramState.h"
 #include "core/ui/colors.h"
@@ -83,9 +84,13 @@ QStringList standards::machinesWith(const QString &timeUsage, const QStringList 
     return found;
 }
 
-QStringList standards::machinesWithTimeUsages() {
+QStringList standards::offeringAll(const QStringList &machines) {
     const QString machine = u"SUBSTRING_INDEX(Id,'-',1)"_s;
-    return columnTexts({.table = u"MTP1"_s, .fields = u"DISTINCT "_s + machine + u" AS Id"_s});
+    const QStringList choosing =
+        columnTexts({.table = u"MTP1"_s, .fields = u"DISTINCT "_s + machine + u" AS Id"_s});
+    QStringList found = wasAnswered() ? machines : QStringList();
+    found.removeIf([&](const QString &id) { return choosing.contains(id, Qt::CaseInsensitive); });
+    return found;
 }
 
 QStringList standards::chosenTimeUsages() {

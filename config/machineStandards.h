@@ -42,8 +42,9 @@ Standards productsOf(const QString &machine, const QString &timeUsage, const QSt
 QStringList existing(const QString &table, const QStringList &ids);
 // Of the machines those that use it.
 QStringList machinesWith(const QString &timeUsage, const QStringList &machines);
-QStringList machinesWithTimeUsages(); // for which any were chosen
-QStringList chosenTimeUsages();       // for any machine
+QStringList chosenTimeUsages(); // for any machine
+// Of the machines those for which nobody has chosen any: operators can choose each.
+QStringList offeringAll(const QStringList &machines);
 // What stands for the same on the machines that have it: of a standard that holds now the one that holds
 // there now, of an earlier or later one that with the same start.
 QStringList counterparts(const ProductStandard &standard);
