@@ -83,8 +83,10 @@ void frmConfMTP::paste() {
         return;
     const QList<ProductStandard> products = selected(mshProducts, m_standards);
     const QList<UsedTimeUsage> usages = selected(mshTimeUsages, m_usages);
-    if (products.isEmpty() == m_copy->machine.isEmpty()) { // fields go to products, the rest doesn't
-        VarnekLan::ShowMessage(u"SelectInGrid"_s);
+    const bool areFields = m_copy->machine.isEmpty();
+    if (products.isEmpty() == areFields) { // fields go to products, the rest doesn't
+        VarnekLan::ShowMessage(areFields ? u"FieldsNeedProducts"_s : u"SelectInGrid"_s,
+                               VarnekLan::TranslateText(u"cmdCopy"_s));
         return;
     }
     const QString shown = chosenUsage() ? chosenUsage()->timeUsage : QString();

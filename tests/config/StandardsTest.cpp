@@ -244,7 +244,8 @@ TEST_F(StandardsTest, AMachineTakesOverWhatAnotherHas) {
     chooseMachine(u"IM02"_s);
     told.clear();
     press(u"cmdPaste"_s);
-    EXPECT_EQ(told.size(), 1);
+    EXPECT_EQ(told, QStringList(VarnekLan::GetMessageText(u"FieldsNeedProducts"_s,
+                                                          VarnekLan::TranslateText(u"cmdCopy"_s))));
 }
 
 TEST_F(StandardsTest, WhatIsDecidedForAllReachesTheOthersAndTakesNothingElse) {
@@ -282,4 +283,40 @@ TEST_F(StandardsTest, WhatIsDecidedForAllReachesTheOthersAndTakesNothingElse) {
     press(u"cmdTimeIns"_s);
     EXPECT_EQ(count(u"z9mtp1"_s, u"DB01-%"_s), u"0"_s);
     EXPECT_EQ(count(u"z9mtp1"_s, u"%-BRK"_s).toInt(), machines.toInt() - 1);
+}
+
+TEST_F(StandardsTest, AMachineThatOffersAllTimeUsagesKeepsThemBesideItsFirstOne) {
+    const auto offered = [](const QString &machine) { return Mtp1::OfferedIds(machine).size(); };
+    const qsizetype all = rows(u"SELECT COUNT(*) FROM z9tius WHERE TUType<5"_s).toInt();
+    const auto begin = [&] {
+        database().run(u"DELETE FROM z9mtp1 WHERE Id LIKE 'IM02-%' OR Id LIKE 'IM03-%'"_s);
+        chooseMachine(u"IM02"_s);
+        setUsage(u"BRK"_s);
+        set(u"txtMaxTime"_s, u"25"_s);
+    };
+    const struct {
+        int answer;
+        qsizetype offered;
+    } cases[] = {{VarnekLan::Cancel, all}, {VarnekLan::No, 1}, {VarnekLan::Yes, all}};
+    for (const auto &[answer, left] : cases) {
+        begin();
+        answers = {answer, VarnekLan::No}; // only here
+        press(u"cmdTimeIns"_s);
+        EXPECT_EQ(offered(u"IM02"_s), left) << answer;
+        begin();
+        answers = {answer};
+        assignTo({u"IM01"_s, u"IM02"_s, u"IM03"_s});
+        EXPECT_EQ(offered(u"IM02"_s), left) << answer;
+        EXPECT_EQ(offered(u"IM03"_s), left) << answer;
+    }
+    EXPECT_GT(offered(u"IM01"_s), 1);
+
+    // Now it has some: nobody is asked about the next one.
+    database().run(u"DELETE FROM z9mtp1 WHERE Id='IM02-BRK'"_s);
+    chooseMachine(u"IM02"_s);
+    setUsage(u"BRK"_s);
+    told.clear();
+    answers = {VarnekLan::No};
+    press(u"cmdTimeIns"_s);
+    EXPECT_EQ(told.size(), 1) << "whether all machines shall have it";
 }
