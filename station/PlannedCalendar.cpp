@@ -109,7 +109,8 @@ void putFixedTimes(QList<Period> &plan, const QList<Period> &free, const QString
                             });
         return !isFree && modExceptions::AllowMoment(rules.value(id.toUpper()), {machine, start, state});
     };
-    const QStringList ids = Mtp1::LoadIds(machine);
+    QStringList ids = Mtp1::OfferedIds(machine);
+    ids.sort(); // of two at the same time, the last one holds
     QStringList keys;
     for (const QString &id : ids)
         keys << machine + u'-' + id;

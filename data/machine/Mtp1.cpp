@@ -99,12 +99,16 @@ QStringList Mtp1::LoadIds(const QString &machine, int type) {
 
 QStringList Mtp1::OfferedIds(const QString &machine, int type) {
     const QStringList rows = Load(machine, AllTypes, {});
+    const bool isAnyType = type == AllTypes;
     if (rows.isEmpty() && wasAnswered()) // a new machine may have each
-        return columnTexts(
-            {.table = u"TiUs"_s, .fields = u"Id"_s, .where = u"TUType="_s + QString::number(type)});
+        return columnTexts({.table = u"TiUs"_s,
+                            .fields = u"Id"_s,
+                            .where = isAnyType ? u"TUType<"_s + QString::number(Tius::Title)
+                                               : u"TUType="_s + QString::number(type),
+                            .orderBy = u"`Order`"_s});
     QStringList ids;
     for (const QString &row : rows) {
-        if (row.section(u'\t', 1, 1).toInt() == type)
+        if (isAnyType || row.section(u'\t', 1, 1).toInt() == type)
             ids << row.section(u'-', 0, 0);
     }
     return ids;

@@ -31,7 +31,7 @@ struct Mtp1 {
     static QStringList Load(const QString &machine, int type, const QString &language);
     static QStringList LoadIds(const QString &machine, int type = AllTypes); // time usages, sorted
     // The same, in the order of the outline; a new machine, for which nobody has chosen any, may have each.
-    static QStringList OfferedIds(const QString &machine, int type);
+    static QStringList OfferedIds(const QString &machine, int type = AllTypes);
     static QStringList GetMachByTU(const QString &timeUsage); // machines that use it
 
     static bool IsRef(const QString &machine, const QString &timeUsage);

@@ -93,3 +93,19 @@ TEST_F(PlannedCalendarTest, OrdersEndWhenTheirWorkIsDone) {
     clockwork::freezeAt(VarnekUtiCommon::StampToDate(u"20240527070000"_s));
     EXPECT_EQ(ends().section(u'\n', 0, 0), u"20240822120000"_s);
 }
+
+// The break of half an hour is that of the state; a new machine offers it with all others.
+TEST_F(PlannedCalendarTest, BreaksArePlannedForWhateverAMachineOffers) {
+    clockwork::freezeAt(VarnekUtiCommon::StampToDate(u"20240520070000"_s)); // a Monday
+    database().run(u"INSERT INTO z9mach (Id) VALUES ('NEW'),('WITH'),('NONE');INSERT INTO z9tius "
+                   "(Id,TUType,MaxTime,WDays,ScheTime) VALUES ('PRO',0,0,0,''),('BRK',4,30,127,'0900'),"
+                   "('BAKE',5,30,127,'1000');INSERT INTO z9mtp1 (Id) VALUES ('WITH-BRK'),('NONE-PRO');"
+                   "INSERT INTO z9shif (Id,TimeStart,TimeEnd) VALUES ('DAY','06:00','14:00')"_s);
+    PlannedCalendar calendar;
+    calendar.ask({});
+    while (calendar.percentDone() < 100)
+        calendar.tick();
+    EXPECT_EQ(database().run(u"SELECT MachDate,EndTime FROM z9tstf WHERE Id_TU IN ('BRK','BAKE') AND "
+                             "EndTime<'20240521' ORDER BY MachDate"_s),
+              u"NEW20240520090000\t20240520093000\nWITH20240520090000\t20240520093000\n"_s);
+}
