@@ -60,6 +60,10 @@ bool SettingsPages::ValidateSettings(const QString &name) {
         if (isReady(option) && QLatin1StringView(option.control).startsWith(name))
             ready.insert(QString::fromLatin1(option.control));
     });
+    // A company that was made elsewhere may have any name, and keeps it.
+    const QString company = m_shown.value(u"ClientInfo_Name"_s);
+    if (!company.isEmpty() && settings::textIn(m_document, "txtClientInfo(0)") == company)
+        ready.remove(u"txtClientInfo(0)"_s);
     const auto fault =
         settings::firstFault(&m_document, [&](const QString &control) { return ready.contains(control); });
     if (!fault) {

@@ -187,6 +187,23 @@ TEST_F(SettingsPagesTest, TellsWhatCouldNotBeWritten) {
     EXPECT_EQ(stored(u"'MaxWait','MaxPorts'"_s), u"MaxPorts=5 MaxWait=6"_s);
 }
 
+TEST_F(SettingsPagesTest, ACompanyKeepsTheNameThatItWasMadeWith) {
+    store({{"ClientInfo_Name", "Oven & Crust-Bakery"}});
+    frmDocument document(sessionOf(company, ownServer()));
+    document.showModeless();
+    at<ui::TextBox>(document, "txtDBPort").setText(u"3307"_s);
+    EXPECT_TRUE(save(document)) << status(document).toStdString();
+    EXPECT_EQ(stored(u"'ClientInfo_Name'"_s), u"ClientInfo_Name=Oven & Crust-Bakery"_s);
+
+    auto &name = at<ui::TextBox>(document, "txtClientInfo(0)");
+    name.setText(u"Smith-Brot"_s);
+    willPress(u"Yes"_s, {u"OK"_s});
+    EXPECT_FALSE(document.settingsPages().SaveSettings());
+    name.setText(u"Smith Brot"_s);
+    EXPECT_TRUE(save(document));
+    EXPECT_EQ(stored(u"'ClientInfo_Name'"_s), u"ClientInfo_Name=SMITH BROT"_s);
+}
+
 TEST_F(SettingsPagesTest, UnusableValuesAreCorrectedWithTheNextSave) {
     store({{"LogDetail", "3"}, {"ERPMessages", "all"}, {"ERPBlockDateTime", "soon"}, {"UpdMax", "8"}});
     frmDocument document(sessionOf(company, ownServer()));
