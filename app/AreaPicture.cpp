@@ -25,13 +25,34 @@ AreaPicture::AreaPicture(const ui::ControlArray<ui::PictureBox> &pictures, ui::P
 
 // --- What is drawn
 
+// Behind the picture nobody would find what has come into the area since it was drawn.
+static void addUnplaced(Line &area, const QList<PlantWalk::Item> &inside, const QList<Mach> &machines) {
+    QList<GrLi> &elements = area.Graphic.GrLi;
+    const auto first = std::ranges::find_if(
+        elements, [](const GrLi &element) { return element.ObjType <= GraphObject::ProductionLine; });
+    const quint8 form = first == elements.end() ? quint8(GraphObject::Tile) : first->GraType;
+    const auto add = [&](const QString &id, quint8 type) {
+        const QString name = area.Id + u'-' + id;
+        const bool isThere = std::ranges::any_of(elements, [&](const GrLi &element) {
+            return element.Id.compare(name, Qt::CaseInsensitive) == 0;
+        });
+        if (!isThere)
+            elements << GrLi{.Id = name, .Id_Line = area.Id, .ObjType = type, .GraType = form};
+    };
+    for (const Mach &machine : machines)
+        add(machine.Id, GraphObject::Machine);
+    for (const PlantWalk::Item &item : inside) // areas, or the same machines
+        add(item.id, GraphObject::ProductionLine);
+}
+
 void AreaPicture::load(const Line &area, const QList<PlantWalk::Item> &inside, const QList<Mach> &machines) {
     const Pers &person = CurrentPerson();
     const int level = int(person.HasRole(Pers::WorksOutsideShift)) + int(person.HasRole(Pers::Supervisor));
     Line drawn = area;
+    addUnplaced(drawn, inside, machines);
     m_graph.GraphLoadCollection(drawn, false, level, machines);
     labelAreas(inside);
-    if (area.Id.isEmpty() || m_graph.GraphCollection().empty()) {
+    if (area.Id.isEmpty() || std::ranges::none_of(m_graph.GraphCollection(), &GraphObject::hasPlace)) {
         clear();
         return;
     }

@@ -117,7 +117,7 @@ void frmMain::takePicture(const modGUI_Uti::AreaTree &plant) {
     if (m_showsMachine)
         return;
     const Line area = plant.areas.value(m_walk.areaToAsk());
-    m_picture->load(area, m_walk.items(), plant.machines.values());
+    m_picture->load(area, m_walk.items(), modGUI_Uti::ProcessesOfArea(area.Id, plant));
     // What waits in an area makes the buttons of the screens blink, as for a machine.
     setWaiting(m_walk.areMachines() ? SignalRoles(area.State) : SignalRoles());
     ArmFlashTimer();

@@ -203,6 +203,7 @@ void Graph::GraphDrawCollection(bool outline) {
         m_area = {float(Canvas->innerWidth()), float(Canvas->innerHeight()), 0, 0};
     // Black can't be seen on an empty canvas at night.
     const bool isDark = !m_isSeen && Canvas && ui::contrastTo(Canvas->backPaint()) == QColor(Qt::white);
+    const bool hasRoom = m_area.ScaleWidth > 0 && m_area.ScaleHeight > 0;
     for (GraphObject &object : m_objects) {
         object.Canvas = Canvas;
         object.Ink = modCommon::PresentColor(isDark ? modCommon::WHITE : modCommon::BLACK);
@@ -210,11 +211,57 @@ void Graph::GraphDrawCollection(bool outline) {
         object.Area = m_area;
         object.Outline = outline;
         try {
+            if (hasRoom && !object.hasPlace() && object.ObjType <= GraphObject::ProductionLine)
+                findPlace(object);
             object.draw();
         } catch (const RunTimeError &error) {
             tellOnce(object.Id, error);
         }
     }
+}
+
+// As large as the others, and beside or above them: as low as there is room, and there as far to the left. On
+// a full picture it covers as little of them as it can.
+void Graph::findPlace(GraphObject &object) const {
+    const double gap = Canvas->em() / 4.0;
+    const QRectF all = QRectF(m_area.OffSetWidth, m_area.OffSetHeight, m_area.ScaleWidth, m_area.ScaleHeight)
+                           .adjusted(gap, gap, -gap, -gap);
+    QSizeF size = all.size() / 4;
+    QList<QRectF> others;
+    QList<double> lefts{all.left()}, bottoms{all.bottom()};
+    for (const GraphObject &other : m_objects) {
+        if (!other.hasPlace() || other.ObjType > GraphObject::FreeText)
+            continue;
+        const QRectF box = other.covered();
+        if (other.ObjType <= GraphObject::ProductionLine)
+            size = box.size();
+        others << box.adjusted(-gap, -gap, gap, gap);
+        lefts << others.last().right();
+        bottoms << others.last().top();
+    }
+    std::ranges::sort(lefts);
+    std::ranges::sort(bottoms, std::greater());
+    QRectF place(all.bottomLeft() - QPointF(0, size.height()), size);
+    double least = std::numeric_limits<double>::infinity();
+    for (const double bottom : std::as_const(bottoms)) {
+        for (const double left : std::as_const(lefts)) {
+            const QRectF box({left, bottom - size.height()}, size);
+            double hidden = 0;
+            for (const QRectF &other : std::as_const(others))
+                hidden += (other & box).width() * (other & box).height();
+            constexpr double pixel = 1;
+            if (all.contains(box) && hidden < least - pixel) {
+                least = hidden;
+                place = box;
+            }
+        }
+    }
+    const auto fraction = [this](QPointF point) {
+        return GraphPoint{(point.x() - m_area.OffSetWidth) / m_area.ScaleWidth,
+                          (point.y() - m_area.OffSetHeight) / m_area.ScaleHeight};
+    };
+    object.setCoord(0, fraction(place.topLeft()));
+    object.setCoord(1, fraction(place.bottomRight()));
 }
 
 // --- Geometry

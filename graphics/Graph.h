@@ -53,6 +53,7 @@ public:
 
 private:
     void tellOnce(const QString &id, const RunTimeError &error);
+    void findPlace(GraphObject &object) const;
 
     std::vector<GraphObject> m_objects;
     QHash<QString, bool> m_faulty; // elements that can't be drawn

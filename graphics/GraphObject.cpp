@@ -129,6 +129,12 @@ QRectF GraphObject::bounds() const {
     return {onCanvas(left->X, top->Y), onCanvas(right->X, bottom->Y)};
 }
 
+QRectF GraphObject::covered() const {
+    QRectF box = bounds();
+    box.setBottom(std::max(box.bottom(), m_drawnEnd));
+    return box;
+}
+
 QLineF GraphObject::corners() const {
     if (m_points.size() < 2)
         noSuchElement();
@@ -144,8 +150,8 @@ bool GraphObject::SelectByPoint(double x, double y) const {
     constexpr double inexactness = 0.001;
     if (m_points.isEmpty())
         return false;
-    const QRectF box = bounds().adjusted(-inexactness, -inexactness, inexactness, inexactness);
-    return box.left() <= x && x <= box.right() && box.top() <= y && y <= std::max(box.bottom(), m_drawnEnd);
+    const QRectF box = covered().adjusted(-inexactness, -inexactness, inexactness, inexactness);
+    return box.left() <= x && x <= box.right() && box.top() <= y && y <= box.bottom();
 }
 
 bool GraphObject::SelectByRect(double x1, double y1, double x2, double y2) const {
@@ -323,4 +329,6 @@ void GraphObject::DrawText(TextPlace place, bool outline, bool inverted) {
         Canvas->drawText(std::round(x + shadow), std::round(y + shadow), line);
         y += height;
     }
+    if (GraType == TextsOnly)
+        m_drawnEnd = y;
 }

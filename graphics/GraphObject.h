@@ -54,6 +54,9 @@ public:
     GraphArea Area;
     ui::PictureBox *Canvas = nullptr;
 
+    bool hasPlace() const { return !m_points.isEmpty(); }
+    // What it covers of the canvas, as drawn last: its texts and signs may need more room than its box has.
+    QRectF covered() const;
     QString Coords() const;
     // "x,y;x,y"; an empty text changes nothing.
     void setCoords(const QString &text);
@@ -92,5 +95,5 @@ private:
     QList<GraphPoint> m_points;
     std::array<std::optional<GraphAlert>, alertCells> m_alerts;
     bool m_hasAlerts = false;
-    double m_drawnEnd = 0; // of a tile as drawn last: its texts and signs may need more room than its box has
+    double m_drawnEnd = 0; // of its texts and signs, as drawn last
 };
