@@ -11,6 +11,7 @@
 #include "core/system/ProgramState.h"
 #include "core/ui/colors.h"
 #include "core/ui/modTooltips.h"
+#include "data/machine/Devi.h"
 #include "platform/process.h"
 #include "platform/regional.h"
 
@@ -83,6 +84,9 @@ void changeColors() {
     const int theme = program().device.Theme;
     const int other = isNight() ? (theme == 2 ? 0 : 1) : (theme == 0 ? 2 : 3);
     VarnecPDB::PdbSetValue(u"Opti"_s, u"Theme"_s, QString::number(other));
+    Devi device = CurrentDevice();
+    device.Theme = quint8(other);
+    SetCurrentDevice(device);
     modGUI_Uti::ChangeTheme(other);
 }
 

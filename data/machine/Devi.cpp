@@ -169,7 +169,7 @@ void Devi::DevicesUpdate() {
         found = true;
         // Chosen on this terminal, and stay so.
         device.Resize = CurrentDevice().Resize;
-        device.Theme = CurrentDevice().Theme;
+        device.Theme = quint8(state.Theme);
         SetCurrentDevice(device);
         state.KI = device.KI != 0;
         state.LogDetail = device.LogDetail;

@@ -1,6 +1,7 @@
 #include "app/linkMenus.h"
 #include "app/frmMessage.h"
 #include "core/ui/modTooltips.h"
+#include "data/machine/Devi.h"
 #include "platform/process.h"
 #include "tests/app/ProgramTest.h"
 
@@ -75,6 +76,9 @@ TEST_F(LinkMenusTest, HelpsAndSwitchesColoursAndTips) {
     EXPECT_EQ(before.last(), u"Own help"_s);
     choose(3);
     EXPECT_EQ(program().device.Theme, 3);
+    Devi::DevicesUpdate(); // as every minute
+    EXPECT_EQ(program().device.Theme, 3);
+    EXPECT_EQ(CurrentDevice().Theme, 3);
     EXPECT_EQ(VarnecPDB::PdbGetValue(u"Opti"_s, u"Theme"_s), u"3"_s);
     EXPECT_NE(options()[3], before[3]);
     choose(3);
