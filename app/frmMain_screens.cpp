@@ -307,8 +307,10 @@ void frmMain::switchMachine() {
         showSwitched(false);
         return;
     }
-    // With several ways to work the operator chooses one.
-    if (!isHeard || Mtp1::LoadIds(m_machine, 0).size() > 1)
+    // Of several ways to work, who records states chooses one; for others the central station takes the
+    // usual.
+    const bool mayChoose = person.HasRole(Pers::RecordsTimeUsages);
+    if (!isHeard || (mayChoose && Mtp1::LoadIds(m_machine, Tius::Production).size() > 1))
         return openTimeSheet(onlyProduction);
     if (!tellSwitched(true, now))
         return;

@@ -403,6 +403,21 @@ TEST_F(MainWindowTest, SwitchesAMachineForWhoIsThere) {
     program().link.isHeard = true;
     EXPECT_TRUE(takesOneOfTwo(onOff, [&] { return switches() == 1; }));
     EXPECT_EQ(onOff.backColor(), modCommon::PresentColor(modCommon::TimeUseTypeColorRole(0)));
+
+    // One of several ways to work is chosen in the time sheet, by who may open it.
+    database().run(u"INSERT INTO z9mtp1 (Id) VALUES ('IM01-TRIA')"_s);
+    program().options.AllowOnWithFAIs = true;
+    chosen.clear();
+    for (const int starts : {1, 2}) {
+        if (starts == 2) {
+            operating.Roles &= ~(qint64(1) << Pers::RecordsTimeUsages);
+            SetCurrentPerson(operating);
+        }
+        press(onOff); // stops it
+        press(onOff);
+        EXPECT_EQ(chosen, QList<int>{Tius::Production});
+        EXPECT_EQ(switches(), starts);
+    }
     VarnekLan::messageBox = shown;
 }
 
