@@ -345,6 +345,10 @@ void frmConfSPC::showMeasures(const QString &chosen) {
     m_measures = program ? MeasSet::LoadByProdProgProc(m_product, program->Id_Prog(), {}) : QList<Meas>();
     if (program && !wasAnswered())
         VarnekLan::ShowMessage(u"DatabaseAway"_s);
+    const QString sources = VarnekLan::TranslateText(u"MeasDisp"_s);
+    mshMeasure->setEmptyText(cmbDataSource->listCount() > 0
+                                 ? QString()
+                                 : VarnekLan::GetMessageText(u"MeasureNeedsSource"_s, sources));
     measureColumns().setUp(mshMeasure);
     measureColumns().show(m_measures, mshMeasure);
     VarnekUti::AutoFitGridColumns(mshMeasure, {}, 0);

@@ -90,6 +90,14 @@ TEST_F(MeasuresConfigurationTest, AProgramGetsItsLimitsFromSamplesAndGoesToAnoth
     EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9meas"_s), u"8"_s);
 }
 
+TEST_F(MeasuresConfigurationTest, TheEmptyListSaysThatMeasuresNeedASource) {
+    const auto &measures = hand::control<ui::GridBase>(window, u"mshMeasure"_s);
+    EXPECT_EQ(measures.emptyText(), QString());
+    database().run(u"DELETE FROM z9sour"_s);
+    window.ShowIt();
+    EXPECT_TRUE(measures.emptyText().contains(VarnekLan::TranslateText(u"MeasDisp"_s)));
+}
+
 TEST_F(MeasuresConfigurationTest, MeasuresGoToAnotherProgram) {
     insertProgram(u"A"_s);
     insertMeasure(u"D1"_s);
