@@ -193,8 +193,10 @@ void frmSelect::filterChoices(bool onlyByPrefix) {
     shown.pageStart = 0;
     for (qsizetype i = 0; i < shown.choices.size(); ++i) {
         const Choice &choice = shown.choices[i];
-        if (Pieces::StrIncludesWords(choice.description, onlyByPrefix, words) ||
-            Pieces::StrIncludesWords(choice.id, onlyByPrefix, words))
+        const QStringList names = QStringList{choice.description, choice.id} + choice.detail.split(u" · "_s);
+        if (std::ranges::any_of(names, [&](const QString &name) {
+                return Pieces::StrIncludesWords(name, onlyByPrefix, words);
+            }))
             shown.shown.append(i);
     }
 }

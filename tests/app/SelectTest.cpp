@@ -80,6 +80,11 @@ TEST_F(SelectTest, LeadsThroughGroupsToAState) {
     pressChoice(u"Short stop (MICR)"_s);
     EXPECT_EQ(taken, QStringList(u"MICR 2 shown"_s));
 
+    // A search also finds the group behind which a state stands.
+    select.ChoicesBuildStatus(chooser(), states);
+    filter(u"short"_s);
+    EXPECT_EQ(shown(), QStringList(u"Waiting"_s));
+
     // Who explains a stop says more than that nobody has.
     for (const bool explains : {false, true}) {
         select.ChoicesBuildStatus(chooser(), {.machine = u"IM03"_s, .explains = explains});
