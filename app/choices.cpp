@@ -106,12 +106,17 @@ QStringList FillMachineSelector(ui::ComboBox *combo) {
     return QStringList(QString()) + machines;
 }
 
-void LoadGridTypes(ui::ComboBox *list, bool withMtbf) {
+QStringList gridTypes(bool withCosts) {
     QStringList types{VarnekLan::TranslateText(u"lblOEE"_s), VarnekLan::TranslateText(u"lblOEEOperative"_s)};
-    if (VarnekUtiCommon::IsBitSet(program().person.Roles, Pers::SeesConsumption))
+    if (withCosts)
         types << u"OCE"_s << u"OPCE"_s;
-    if (withMtbf)
-        types << VarnekLan::TranslateText(u"GRD_TYPE_MTBF"_s);
+    return types << VarnekLan::TranslateText(u"GRD_TYPE_MTBF"_s);
+}
+
+void LoadGridTypes(ui::ComboBox *list, bool withMtbf) {
+    QStringList types = gridTypes(VarnekUtiCommon::IsBitSet(program().person.Roles, Pers::SeesConsumption));
+    if (!withMtbf)
+        types.removeLast();
     list->clear();
     list->addItems(types);
     list->setListIndex(0);

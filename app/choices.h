@@ -25,6 +25,8 @@ int NumberedTextCode(const QString &text, const NumberedTexts &texts);
 // of the first one is empty.
 QStringList FillMachineSelector(ui::ComboBox *combo);
 // The indicators that the person may see; the first one is selected.
+// The kinds of figures in the order of their numbers; who doesn't see costs misses two.
+QStringList gridTypes(bool withCosts);
 void LoadGridTypes(ui::ComboBox *list, bool withMtbf);
 // What a machine uses up now, and the persons who work there, as "id-description"; if wanted behind an entry
 // for all of it. The choice stays while the list is as long as before.

@@ -241,7 +241,7 @@ void frmConfDevices::fillChoices() {
         list->addItems(items);
         list->setListIndex(std::clamp(chosen, 0, std::max(0, list->listCount() - 1)));
     };
-    modGUI_Uti::LoadGridTypes(cmbDefRatio, true);
+    fill(cmbDefRatio, modGUI_Uti::gridTypes(true)); // their names tell no cost
     QStringList days;
     for (const char *day :
          {"DaySunday", "DayMonday", "DayTuesday", "DayWednesday", "DayThursday", "DayFriday", "DaySaturday"})

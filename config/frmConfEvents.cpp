@@ -38,7 +38,11 @@ frmConfEvents::frmConfEvents()
 
 EventType frmConfEvents::newRecord() const {
     EventType type;
-    type.Id = cmbId->text();
+    int id = firstOwnType;
+    const auto isTaken = [&](const EventType &other) { return other.Id.toInt() == id; };
+    while (id < lastType && std::ranges::any_of(list(), isTaken))
+        ++id;
+    type.Id = QString::number(id);
     type.AvailableForUsers = chkAvailableForUsers->isTicked() ? 1 : 0;
     return type;
 }

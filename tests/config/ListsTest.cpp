@@ -80,6 +80,13 @@ TEST_F(ListsTest, EventTypesHaveNumbers) {
     press(window, u"cmdAccept"_s);
     EXPECT_EQ(all(u"Id,`Desc`"_s, u"z9even"_s),
               u"50 Old,100 Maintenance needed,102 Safety,255 Idea for improvement"_s);
+
+    // A new one gets the first number that is free.
+    window.ShowIt();
+    write(window, u"txtDesc"_s, u"Spare part"_s);
+    press(window, u"cmdInsert"_s);
+    press(window, u"cmdAccept"_s);
+    EXPECT_EQ(rows(u"SELECT `Desc` FROM z9even WHERE Id=101"_s), u"Spare part"_s);
 }
 
 TEST_F(ListsTest, AHolidayOfAShiftPlansTheMachinesAnew) {
@@ -241,6 +248,19 @@ TEST_F(ListsTest, ATerminalKeepsItsDashboardsUnderAnotherName) {
     EXPECT_EQ(
         rows(u"SELECT CONCAT_WS(' ',URL,AutoLogOut,ScrWait,MAC,DataCust) FROM z9devi WHERE Id='NEW_1'"_s),
         u"a%61b=c 32767 100000 00:11:22:33:44:5f a]b"_s);
+}
+
+TEST_F(ListsTest, WhoSeesNoCostsChoosesTheSameFigures) {
+    const ScopedValue roles(program().person.Roles,
+                            program().person.Roles & ~(qint64(1) << Pers::SeesConsumption));
+    auto &window = the<frmConfDevices>();
+    window.ShowIt();
+    chooseId(window, u"mshDevices"_s, u"TERM1"_s);
+    const auto &figures = hand::control<ui::ComboBox>(window, u"cmbDefRatio"_s);
+    write(window, u"cmbDefRatio"_s, QString::number(figures.listCount() - 1)); // MTBF
+    press(window, u"cmdModify"_s);
+    press(window, u"cmdAccept"_s);
+    EXPECT_EQ(rows(u"SELECT DefRatio FROM z9devi WHERE Id='TERM1'"_s), u"4"_s);
 }
 
 TEST_F(ListsTest, TerminalsKeepTheirPlacesOrMoveWithTheirMachines) {
