@@ -133,9 +133,8 @@ void frmConfFields::ShowIt(ui::Form *returnTo, OwnerKind kind, const QStringList
     m_owners = owners;
     m_table = kind == Tasks ? u"CAuF"_s : u"ProF"_s;
     m_ownerTable = QStringList{u"Prod"_s, u"MTP2"_s, u"Mach"_s, u"CAut"_s}[kind];
-    lblParentTable->setCaption(VarnekLan::TranslateText(kind == Tasks      ? u"AutoCTaskOne"_s
-                                                        : kind == Standard ? u"MEPRelation"_s
-                                                                           : u"Product"_s));
+    lblParentTable->setCaption(VarnekLan::TranslateText(
+        QStringList{u"Product"_s, u"MEPRelation"_s, u"Machine"_s, u"AutoCTaskOne"_s}[kind]));
     lblFieldParent->setCaption(owners.size() > 1 ? nameOfTasks(owners) : owners.value(0));
     cmbIO->setVisible(kind != Tasks);
     lblIO->setVisible(kind != Tasks);

@@ -68,6 +68,12 @@ TEST_F(FieldsTest, KeepTheirOrderAndTellWhatIsWrong) {
     EXPECT_EQ(rows(u"SELECT Locked FROM z9prof WHERE Var='T1'"_s), u"1"_s);
 }
 
+TEST_F(FieldsTest, TheHeadingSaysWhoseTheyAre) {
+    open(frmConfFields::Machine, {u"IM01"_s});
+    EXPECT_EQ(hand::control<ui::Label>(fields, u"lblParentTable"_s).caption(),
+              VarnekLan::TranslateText(u"Machine"_s));
+}
+
 TEST_F(FieldsTest, KeepTheirRecordedValues) {
     const QString id = rows(u"SELECT Id FROM z9prof WHERE Id2='HOUS100' AND Var='LOT'"_s);
     database().run(
