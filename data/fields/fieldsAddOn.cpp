@@ -12,11 +12,13 @@ using namespace Qt::StringLiterals;
 namespace modFieldsGen {
 namespace {
 
+const QString addOnName = u"tarskZ9Fields"_s;
+
 template <typename Object>
 std::unique_ptr<Object> create(const char *function) {
     constexpr int cannotCreate = 429;
     QString reason = u"tarskZ9Fields is not installed"_s;
-    const QString library = addons::find(u"tarskZ9Fields"_s);
+    const QString library = addons::find(addOnName);
     const QFunctionPointer make = library.isEmpty() ? nullptr : addons::resolve(library, function, reason);
     if (!make)
         throw RunTimeError(cannotCreate, reason);
@@ -28,6 +30,10 @@ QString failure(const QString &operation, int step, const std::exception &error)
 }
 
 } // namespace
+
+bool hasAddOn() {
+    return !addons::find(addOnName).isEmpty();
+}
 
 bool FieldButtonClick(const QString &machine, const QString &shiftDateTime, QString values, QString &text) {
     if (values.section(u' ', 0, 0).isEmpty())

@@ -26,6 +26,7 @@ FieldsCalculator *CreateCalculator();
 
 namespace modFieldsGen {
 
+bool hasAddOn(); // beside the program
 // For a press on a button field: the values tell the add-on what to do, the text is its answer, or why there
 // is none.
 bool FieldButtonClick(const QString &machine, const QString &shiftDateTime, QString values, QString &text);

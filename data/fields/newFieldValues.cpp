@@ -10,7 +10,9 @@
 #include "core/localstore/VarnecPDB.h"
 #include "core/system/ProgramState.h"
 #include "core/system/sides.h"
+#include "data/fields/Calcs.h"
 #include "data/fields/PrFi.h"
+#include "data/fields/fieldCalculations.h"
 #include "data/fields/fieldChanges.h"
 #include "data/fields/fieldChecks.h"
 #include "data/fields/fieldChoices.h"
@@ -210,12 +212,29 @@ private:
     FieldSet m_ownerBefore;
 };
 
+// The plant's add-on goes first. Without it, the field's own calculation tells what follows from the values
+// that were entered before.
+QString calculated(const Field &field, const QString &text, const QString &machDate) {
+    const QString machine = WithoutStamp(machDate);
+    Calcs calculation;
+    if (hasAddOn() || field.Id_Calc.isEmpty() || !record::loadById(field.Id_Calc, calculation))
+        return FieldCalculate(machine, field.Var, text).value_or(text);
+    modFields::FoundCycle cycle;
+    return localform::numberText(modFields::CalculateFieldValues({.machine = machine,
+                                                                  .dateTime = StampOf(machDate),
+                                                                  .variables = calculation.Vars,
+                                                                  .formula = calculation.Alg,
+                                                                  .referenceDate = StampOf(machDate)},
+                                                                 cycle),
+                                 7);
+}
+
 // What stands in the entry when the question comes. A counter hands out its next number.
 QString proposalFor(const Field &field, const QString &text, const NewValuesRequest &request,
                     modFields::ReservedNumber &number) {
     const QDateTime now = Regional::SafeNow();
     if (field.Calculated != 0)
-        return FieldCalculate(WithoutStamp(request.machDate), field.Var, text).value_or(text);
+        return calculated(field, text, request.machDate);
     switch (field.FType) {
     case DateFromTodayValue:
         return localform::shortDate(now);

@@ -235,3 +235,23 @@ TEST_F(NewFieldValuesTest, CopiesDefinitionsThatAreMissing) {
     EXPECT_EQ(database().run(u"SELECT Var,Stock FROM z9prof WHERE Id2='P2' ORDER BY Var"_s).trimmed(),
               u"A\t0\nB\t1"_s);
 }
+
+// The last one names no calculation: only the add-on of the plant could tell.
+TEST_F(NewFieldValuesTest, ACalculationProposesWhatFollowsFromTheValuesBefore) {
+    database().run(u"INSERT INTO z9calc (Id,Vars,Alg) VALUES ('NET','GROSS,TARE','\"GROSS\"-\"TARE\"')"_s);
+    define({.Id2 = u"P1"_s, .Order = 1, .Var = u"GROSS"_s, .Values = u"0.0007"_s, .FType = 0});
+    define({.Id2 = u"P1"_s, .Order = 2, .Var = u"TARE"_s, .Values = u"0.0003"_s, .FType = 0});
+    define({.Id2 = u"P1"_s,
+            .Order = 3,
+            .Var = u"NET"_s,
+            .FType = 0,
+            .Mandat = 1,
+            .Id_Calc = u"NET"_s,
+            .Calculated = 1});
+    EXPECT_TRUE(AskFields(request, entered));
+    EXPECT_THAT(asked, ElementsAre(u"NET:0.0004"_s));
+    EXPECT_TRUE(messages.texts.isEmpty());
+    database().run(u"UPDATE z9prof SET Id_Calc='' WHERE Var='NET'"_s);
+    EXPECT_TRUE(AskFields(request, entered));
+    EXPECT_EQ(messages.texts.size(), 1);
+}
