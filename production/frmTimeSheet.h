@@ -42,6 +42,7 @@ public:
     struct Proceeding {
         bool showInspections = true; // those that begin
         bool skipCheckIn = false;
+        bool keepsState = false; // nobody has chosen it anew: what was said about it still holds
     };
     // False when nothing was written. hasLaunched: there are self-inspections to do now.
     bool SelectTUAndProceed(const QString &timeUsage, Action action, const Proceeding &options,
@@ -150,6 +151,7 @@ private:
         bool startsNow = false;
         bool showInspections = true;
         bool skipCheckIn = false;
+        bool keepsState = false;
         QString comment;
     };
     bool mayInsertTyped(const modMain::TimeUsageChange &change);

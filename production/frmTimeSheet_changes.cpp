@@ -259,9 +259,12 @@ bool frmTimeSheet::insert(const Insertion &options, bool &hasLaunched) {
         Tstu present; // goes on where an order begins
         const bool changes = isTyped || !present.GetStatusByTime(StrId_Process, change.start) ||
                              present.Id_TU != change.timeUsage;
+        const bool isKept = options.keepsState && !changes;
+        if (isKept)
+            change.link = present.Link;
         if ((isTyped && !mayInsertTyped(change)) ||
             (changes && !mayBecomeProduction(change.start, u"NotOwnerIns"_s)) ||
-            !complete(change, options.comment, isLatest(change.start)))
+            (!isKept && !complete(change, options.comment, isLatest(change.start))))
             return false;
         const ui::WaitCursor wait(this);
         if (!checkIn.apply())

@@ -59,7 +59,7 @@ bool frmTimeSheet::SelectTUAndProceed(const QString &timeUsage, Action action, c
     SelectTU(timeUsage, Tius::All);
     QString comment;
     const auto proceed = [&] {
-        if (!m_accepted.isEmpty() && BolTUReqCom && !AskComment(comment))
+        if (!options.keepsState && !m_accepted.isEmpty() && BolTUReqCom && !AskComment(comment))
             return false;
         if (action == ChangeSelected) {
             m_chosen.showAgain(); // times that somebody typed and left are none of the state's
@@ -74,6 +74,7 @@ bool frmTimeSheet::SelectTUAndProceed(const QString &timeUsage, Action action, c
                        .startsNow = action == StartNow,
                        .showInspections = options.showInspections,
                        .skipCheckIn = options.skipCheckIn,
+                       .keepsState = options.keepsState,
                        .comment = comment},
                       hasLaunched);
     };

@@ -506,13 +506,14 @@ void frmViewSchedule::InsertTimeUsageStatus(const QString &id, const QString &st
     Mach machine;
     Tstu current;
     const bool isKnown = current.GetStatusByTime(id, stamp);
+    const bool keepsState = timeUsage.isEmpty() || timeUsage == u"0";
     if (timeUsage == u"-") {
         trace(u"Select new status"_s);
         if (machine.GetRecord(id))
             timeUsage = askTimeUsage(this, machine);
         if (timeUsage.isEmpty())
             return;
-    } else if (timeUsage.isEmpty() || timeUsage == u"0") {
+    } else if (keepsState) {
         if (!tellsErp)
             return;
         trace(u"Mantain time usage and integrate"_s);
@@ -530,6 +531,7 @@ void frmViewSchedule::InsertTimeUsageStatus(const QString &id, const QString &st
         return;
     sheet.StrDateTimeToInsert = stamp;
     sheet.SelectTUAndProceed(timeUsage, frmTimeSheet::InsertPeriod,
-                             {.showInspections = false, .skipCheckIn = true}, hasLaunched);
+                             {.showInspections = false, .skipCheckIn = true, .keepsState = keepsState},
+                             hasLaunched);
     trace(u"Status change ended"_s);
 }

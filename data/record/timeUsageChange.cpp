@@ -174,11 +174,10 @@ static QString startBehindLatest(const TimeUsageChange &change) {
 static void followState(const TimeUsageChange &change, const Tstu::Place &place, Tstu &period,
                         const QString &before, const Tstu::Adjusted &neighbours, ChangedTimeUsage &changed,
                         bool &hasLaunched) {
-    if (change.notifyResponsibles) {
-        const QString link = timeLine::tellResponsibles(change, changed.id);
-        if (!link.isEmpty())
-            timeLine::modify(ChangeRecord::update(u"TSTU"_s).setKey(u"Link"_s, link), changed.id);
-    }
+    const QString link =
+        change.notifyResponsibles ? timeLine::tellResponsibles(change, changed.id) : change.link;
+    if (!link.isEmpty())
+        timeLine::modify(ChangeRecord::update(u"TSTU"_s).setKey(u"Link"_s, link), changed.id);
     Macs state;
     if (!state.GetRecordById(change.machine))
         return;

@@ -18,6 +18,7 @@ struct TimeUsageChange {
     bool followsLatest = false; // nobody typed the start: it begins now when the latest record began later
     QString limit;              // until when standards follow
     QString comment;
+    QString link;                          // of a message that was sent about this state before
     std::function<void()> showInspections; // when some begin; opens their window
 };
 struct ChangedTimeUsage {

@@ -523,6 +523,27 @@ TEST_F(TimeSheetTest, WhoStartsAnOrderMayLetProductionGoOn) {
     EXPECT_TRUE(periods().endsWith(u"1130 PRO 1140, 1140 SET -"_s)) << periods().toStdString();
 }
 
+// A reason that was given before an order began still holds: its persons know it.
+TEST_F(TimeSheetTest, AStateThatGoesOnWithAnOrderNeedsNoSecondComment) {
+    database().run(u"UPDATE z9tius SET ReqCom=1 WHERE Id='SET';UPDATE z9tstu SET Id_TU='SET',Link='RegiR' "
+                   "WHERE Id='P3';DELETE FROM z9regi"_s);
+    sheet.ShowIt({.machine = u"IM03"_s, .show = false});
+    bool launched = false;
+    const auto enter = [&](const QString &time, bool keepsState) {
+        sheet.StrDateTimeToInsert = stamp(time);
+        return sheet.SelectTUAndProceed(u"SET"_s, frmTimeSheet::InsertPeriod,
+                                        {.skipCheckIn = true, .keepsState = keepsState}, launched);
+    };
+    EXPECT_TRUE(enter(u"1130"_s, true));
+    EXPECT_EQ(asked, QStringList());
+    EXPECT_TRUE(periods().endsWith(u"0720 SET 1130, 1130 SET -"_s)) << periods().toStdString();
+    EXPECT_EQ(rows(u"SELECT Link FROM z9tstu WHERE MachDate='IM03%1'"_s.arg(stamp(u"1130"_s))), u"RegiR"_s);
+    EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9regi"_s), u"0"_s);
+    willType({u"again"_s});
+    EXPECT_TRUE(enter(u"1140"_s, false)); // by hand
+    EXPECT_EQ(asked.size(), 1);
+}
+
 // Another terminal has ended the state before the start that somebody types for it.
 TEST_F(TimeSheetTest, NoPeriodEndsBeforeItBegins) {
     ASSERT_TRUE(sheet.ShowIt({.machine = u"IM03"_s}));
