@@ -8,6 +8,7 @@
 #include "core/system/ProgramState.h"
 #include "core/system/ScopeGuard.h"
 #include "core/ui/checkedRows.h"
+#include "core/ui/grids.h"
 #include "data/fields/fieldCalculations.h"
 #include "data/order/Prod.h"
 #include "data/order/Prpr.h"
@@ -184,7 +185,9 @@ bool frmTimeProduct::askOrder(QString &orderId, const QString &stamp, bool asks)
 bool frmTimeProduct::checkOrder(const QString &orderId, const QString &stamp, OrderInfo &info) {
     sche order;
     if (!order.OrderWasWorkingOnMach(StrId_Process, orderId, stamp)) {
-        VarnekLan::ShowMessage(u"NeedCurrentOrderOnMach"_s);
+        if (!VarnekUti::TellUnanswered({}))
+            VarnekLan::ShowMessage(orderId.isEmpty() ? u"NoOrderWasRunning"_s : u"NeedCurrentOrderOnMach"_s,
+                                   VarnekLan::TranslateText(u"ViewSchedule"_s));
         return false;
     }
     if (order.Id_Prod != txtProductId->text() && BytProdType == modMain::GoodProduct) {

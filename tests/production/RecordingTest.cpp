@@ -541,6 +541,16 @@ TEST_F(RecordingTest, OrdersLimitWhatIsRecorded) {
     EXPECT_EQ(made(orderId), 100);
 }
 
+TEST_F(RecordingTest, WhoRecordsWithoutAnOrderReadsWhereToStartOne) {
+    rows(
+        u"UPDATE z9mach SET LimProdToSche=1; UPDATE z9tspr SET PN=''; DELETE FROM z9scst; DELETE FROM z9sche"_s);
+    window.StrId_Process.clear();
+    ASSERT_TRUE(window.ShowIt({.machine = u"PK01"_s}));
+    press(u"cmdIns1Prod"_s);
+    EXPECT_EQ(told, QStringList(VarnekLan::GetMessageText(u"NoOrderWasRunning"_s,
+                                                          VarnekLan::TranslateText(u"ViewSchedule"_s))));
+}
+
 // A record without an order joins the one that was running, when its empty cell is pressed.
 TEST_F(RecordingTest, AForgottenOrderIsOffered) {
     clockwork::freezeAt(clockwork::localNow());
