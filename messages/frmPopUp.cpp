@@ -276,7 +276,8 @@ void frmPopUp::showTicks() {
     mshPopUp->setRow(currentRow);
     const int icon = current ? modGUI_Uti::LevelIconNumber(current->Level) : int(IC_None);
     cmdIcon->setIcon(icon == IC_None ? int(IC_Edit) : icon);
-    txtDescription->setText(current ? current->Subject : QString());
+    const QString machine = current && !current->Id_Mach.isEmpty() ? current->Id_Mach + u": "_s : QString();
+    txtDescription->setText(current ? machine + current->Subject : QString());
     const bool isLoggedOn = !program().person.Id.isEmpty();
     for (TarskButton *button : {cmdViewed, cmdSnooze})
         button->setEnabled(isLoggedOn && count > 0);

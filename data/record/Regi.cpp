@@ -176,7 +176,7 @@ QList<Regi> Regi::GetPopUpRecords(bool alsoForUsers) {
     const QString now = VarnekUtiCommon::GetNowStamp();
     QList<Regi> messages =
         record::load<Regi>({.table = u"Regi"_s,
-                            .fields = u"Id,Subject,SubjectExternal,Created,Level,Id_Author,Link"_s,
+                            .fields = u"Id,Subject,SubjectExternal,Created,Level,Id_Author,Id_Mach,Link"_s,
                             .where = u"PopUp<>0 AND Viewed='' AND "_s + addressedHere(alsoForUsers) +
                                      u" AND DateTime>="_s + sqlText(VarnekUtiCommon::DateToStamp(oldest)),
                             .orderBy = u"Created DESC"_s});

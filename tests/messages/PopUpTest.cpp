@@ -109,6 +109,13 @@ TEST_F(PopUpTest, MarksOnlyWhatIsTickedAlsoWhileNewOnesArrive) {
     EXPECT_TRUE(messages.texts.isEmpty());
 }
 
+TEST_F(PopUpTest, TheTextSaysWhichMachineItIsAbout) {
+    database().run(u"INSERT INTO z9regi (Id,DateTime,Created,Destination,PopUp,Id_Mach,Subject) VALUES "
+                   "('a','%1','%1','SHORVAT',1,'IM01','a text')"_s.arg(VarnekUtiCommon::GetNowStamp()));
+    modPr::ShowPopUpWindow(true);
+    EXPECT_EQ(hand::control<ui::TextBox>(window(), u"txtDescription"_s).text(), u"IM01: a text"_s);
+}
+
 // It appears under the finger of somebody who wants something else.
 TEST_F(PopUpTest, TakesNoPressThatWasMeantForTheWindowBelow) {
     add(u"ab"_s);
