@@ -10,7 +10,6 @@
 #include "data/recordsById.h"
 #include "platform/regional.h"
 #include "station/ChartText.h"
-#include "station/Settings.h"
 #include "station/database.h"
 #include "station/machineFigures.h"
 
@@ -82,6 +81,7 @@ private:
         return width * m_em;
     }
     bool fits(const QString &text, double width) const { return widthOf(text) < width; }
+    QDateTime start() const;
     void scaleTo(double highest);
     QList<Column> columns() const;
     machineFigures::Record madeIn(const Column &part) const;
@@ -187,6 +187,13 @@ double Chart::x(const QDateTime &time) const {
     return m_plot.left() + std::clamp(part, 0.0, 1.0) * m_plot.width();
 }
 
+// What a new machine made begins with it.
+QDateTime Chart::start() const {
+    const QList<Tstu> &periods = m_recorded.periods;
+    return periods.isEmpty() ? m_from
+                             : std::max(m_from, VarnekUtiCommon::StampToDate(periods.first().StartTime()));
+}
+
 // Up to a round number.
 void Chart::scaleTo(double highest) {
     constexpr double least = 1e-6; // of what anybody makes
@@ -274,7 +281,7 @@ void Chart::drawStates() {
     }
 }
 
-// Below the states, from the first to the last record of each run.
+// Below the states. A record tells what was made since the one before.
 void Chart::drawProducts() {
     const double top = m_plot.bottom() + 2.8 * m_em;
     QStringList ids;
@@ -283,7 +290,7 @@ void Chart::drawProducts() {
         ids << record.product;
     ids.removeDuplicates();
     const QHash<QString, Prod> products = record::loadByIds<Prod>(ids);
-    QDateTime begin = m_from;
+    QDateTime begin, made = start();
     QString running;
     const auto close = [&](const QDateTime &end) {
         if (running.isEmpty())
@@ -301,26 +308,23 @@ void Chart::drawProducts() {
         }
     };
     for (const auto &record : records) {
-        if (!record.isGood || record.product == running)
+        if (!record.isGood)
             continue;
-        close(record.when);
-        const QDateTime since = record.when.addSecs(-settings().number(u"MonProd"_s)); // what it stands for
-        begin = running.isEmpty() ? std::max(m_from, since) : record.when;
-        running = record.product;
+        if (record.product != running) {
+            close(made);
+            begin = made;
+            running = record.product;
+        }
+        made = record.when;
     }
     close(m_known);
 }
 
-// What was made, beside what could have been made and what is expected. As in the performance the curve shows
-// only that part of the first record which was made in this time; the numbers are those of all lists.
+// What was made, beside what could have been made and what is expected.
 void Chart::drawPath() {
-    // Those of a new machine begin with it.
-    const QList<Tstu> &periods = m_recorded.periods;
-    const QDateTime first =
-        periods.isEmpty() ? m_from : VarnekUtiCommon::StampToDate(periods.first().StartTime());
-    const std::pair<QDateTime, double> start{std::max(m_from, first), 0};
-    QList<std::pair<QDateTime, double>> most{start}, expected{start}, good{start};
-    for (const Tstu &period : periods) {
+    const std::pair<QDateTime, double> zero{start(), 0};
+    QList<std::pair<QDateTime, double>> most{zero}, expected{zero}, good{zero};
+    for (const Tstu &period : std::as_const(m_recorded.periods)) {
         const QDateTime begin = std::max(m_from, VarnekUtiCommon::StampToDate(period.StartTime()));
         const QDateTime end =
             period.EndTime.isEmpty() ? m_known : VarnekUtiCommon::StampToDate(period.EndTime);
@@ -332,12 +336,9 @@ void Chart::drawPath() {
             curve->append({until, curve->last().second + pieces});
     }
     double bad = 0; // was recorded as good before
-    for (const auto &record : std::as_const(m_recorded.records)) {
-        if (!record.isGood && record.when >= m_known)
-            continue;
-        const double pieces =
-            record.isGood ? machineFigures::piecesMadeIn(record, m_from, m_known) : -record.quantity;
-        good.append({std::clamp(record.when, start.first, m_known), good.last().second + pieces});
+    for (const auto &record : m_recorded.made()) {
+        const double pieces = record.isGood ? record.quantity : -record.quantity;
+        good.append({record.when, good.last().second + pieces});
         bad += record.isGood ? 0 : record.quantity;
     }
     good.append({m_known, good.last().second});

@@ -46,7 +46,7 @@ static QList<Record> recordsOf(const QString &table, const QString &range) {
     QList<Record> found;
     const auto rows = database::query(
         u"SELECT STRAIGHT_JOIN RIGHT(r.MachDate,14),r.QT,r.Id_Prod,p.ProdType,r.PN,r.Id FROM %1 r "
-        u"JOIN z9prod p ON "
+        u"JOIN z9prod p FORCE INDEX (PRIMARY) ON "
         "p.Id=r.Id_Prod WHERE %2"_s.arg(sqlTable(table), range));
     for (int row = 0; row < rows->rowCount(); ++row)
         found.append({VarnekUtiCommon::StampToDate(rows->text(row, 0)), rows->text(row, 1).toDouble(),
@@ -55,22 +55,33 @@ static QList<Record> recordsOf(const QString &table, const QString &range) {
     return found;
 }
 
-static int secondsOfRecord() {
-    return std::max(1, settings().number(u"MonProd"_s));
-}
-
 QList<Record> records(const QString &machine, const QString &from, const QString &to) {
+    constexpr int atOnce = 50; // somebody may enter the papers of a whole day
     const auto load = [&](const QString &since, const QString &until, const QString &which) {
         const QString range = machineRange(machine, since, until, u"r.MachDate"_s) + which;
         return rowsSince(since, u"TSPR"_s, &Record::when,
                          [&](const QString &table) { return recordsOf(table, range); });
     };
-    const QString end = to.isEmpty() ? to : VarnekUtiCommon::StampAfter(to, secondsOfRecord());
-    QList<Record> found = load(from, end, u" ORDER BY r.MachDate,r.Id"_s);
-    if (end.isEmpty() || end > VarnekUtiCommon::GetNowStamp())
+    const QList<Record> found = load(from, to, u" ORDER BY r.MachDate,r.Id"_s);
+    if (to.isEmpty() || to >= VarnekUtiCommon::GetNowStamp())
         return found;
-    // The next one tells what the machine made at the end of a past time.
-    return found + load(end, {}, u" AND p.ProdType=0 ORDER BY r.MachDate,r.Id LIMIT 1"_s).mid(0, 1);
+    const QString nextGood = u" AND p.ProdType=0 ORDER BY r.MachDate,r.Id LIMIT "_s + QString::number(atOnce);
+    return found + load(to, {}, nextGood).mid(0, atOnce);
+}
+
+// The last good one before a moment, and the one before that: the time between them tells how fast the
+// machine was.
+static QList<Record> recordsBefore(const QString &machine, const QString &moment) {
+    constexpr int longestSilence = 31 * 86400; // of a machine whose pieces are still recorded
+    const QString since = VarnekUtiCommon::StampAfter(moment, -longestSilence);
+    const QString range = machineRange(machine, since, moment, u"r.MachDate"_s) +
+                          u" AND p.ProdType=0 ORDER BY r.MachDate DESC,r.Id DESC LIMIT 2"_s;
+    const QList<Record> found = rowsSince(since, u"TSPR"_s, &Record::when, [&](const QString &table) {
+        QList<Record> last = recordsOf(table, range);
+        std::ranges::reverse(last);
+        return last;
+    });
+    return found.last(std::min<qsizetype>(2, found.size()));
 }
 
 static double cycleOf(const Mach &machine) {
@@ -189,24 +200,17 @@ static QString productionBefore(const QString &machine, const QString &moment) {
     return {};
 }
 
-QList<Record> records(const Mach &machine, QList<Tstu> periods, const QHash<QString, int> &types,
-                      const QString &from, const QString &to) {
-    const Answers answers;
-    QList<Record> found = records(machine.Id, from, to);
-    // The next record tells what was made at the end, and its own moment in which state.
-    const QString last = found.isEmpty() ? QString() : VarnekUtiCommon::DateToStamp(found.last().when);
-    if (!to.isEmpty() && last > to)
-        periods += machineFigures::periods(machine.Id, to, last);
+// Tells how long each good piece may take.
+static void judge(const Mach &machine, const QList<Tstu> &periods, const QHash<QString, int> &types,
+                  const QString &from, QList<Record> &found) {
     const QHash<QString, double> cycles = cyclesOf(machine.Id, found, from);
     const auto isProduction = [&](const Tstu &period) {
         const bool holdsTime = period.EndTime != period.StartTime();
         return holdsTime && types.value(period.Id_TU, Tius::Failure) == Tius::Production;
     };
     auto period = periods.begin();
-    QString state;
+    std::optional<QString> state;
     QHash<QString, std::pair<Mtp2, QList<Record *>>> calculated; // by standard
-    if (!found.isEmpty() && (periods.isEmpty() || !isProduction(periods.first())))
-        state = productionBefore(machine.Id, from);
     for (Record &record : found) {
         const QString when = VarnekUtiCommon::DateToStamp(record.when);
         for (; period != periods.end() && period->StartTime() < when;
@@ -216,7 +220,9 @@ QList<Record> records(const Mach &machine, QList<Tstu> periods, const QHash<QStr
         }
         if (!record.isGood)
             continue;
-        const Mtp2 standard = standardAt(machine.Id, record, state);
+        if (!state)
+            state = productionBefore(machine.Id, when);
+        const Mtp2 standard = standardAt(machine.Id, record, *state);
         const double seconds = modCommon::SafeDivide(standard.CycleT, standard.CycleQ);
         record.secondsPerPiece = cycles.value(record.order, seconds > 0 ? seconds : cycleOf(machine));
         if (!standard.Id_Calc.isEmpty()) {
@@ -226,13 +232,38 @@ QList<Record> records(const Mach &machine, QList<Tstu> periods, const QHash<QStr
     }
     for (const auto &[standard, records] : std::as_const(calculated))
         calculate(machine, standard, records, cycles);
-    answers.require();
-    const Standard present(machine);
-    found.append({.when = Regional::SafeNow().addYears(1),
-                  .product = machine.State.Id_Prod,
-                  .isGood = true,
-                  .secondsPerPiece = modCommon::SafeDivide(present.cycleT, present.cycleQ)});
-    return found;
+}
+
+// A good record stands for the time in production since the one before it, also beyond a stop or the start of
+// a shift. Several may be recorded at once: none stands for less than machines take that count by themselves.
+static void place(const ProductionClock &clock, QList<Record> &records) {
+    const double least = std::max(1, settings().number(u"MonProd"_s));
+    double last = std::numeric_limits<double>::max();
+    for (Record &record : records) {
+        if (!record.isGood)
+            continue;
+        record.done = clock.at(record.when);
+        record.begun = std::min(record.done - least, last);
+        last = record.done;
+    }
+}
+
+// What the machine makes now. Until its next record is late, it goes on as in the last one.
+static QList<Record> presentOf(const Mach &machine, const QList<Record> &records) {
+    const QDateTime oneDay = Regional::SafeNow().addYears(1);
+    const Standard standard(machine);
+    QList<Record> present{{.when = oneDay,
+                           .product = machine.State.Id_Prod,
+                           .isGood = true,
+                           .secondsPerPiece = modCommon::SafeDivide(standard.cycleT, standard.cycleQ)}};
+    const auto last = std::find_if(records.rbegin(), records.rend(), std::mem_fn(&Record::isGood));
+    if (last == records.rend())
+        return present;
+    Record next = *last;
+    next.when = oneDay;
+    next.begun = last->done;
+    next.done = last->done + last->done - last->begun;
+    return present << next;
 }
 
 void expect(const Mach &machine, QList<Record> &records) {
@@ -273,13 +304,6 @@ Targets targetsOf(const Mach &machine, const QString &product) {
     return machine;
 }
 
-double piecesMadeIn(const Record &record, const QDateTime &begin, const QDateTime &end) {
-    const int seconds = secondsOfRecord();
-    const QDateTime since = std::max(record.when.addSecs(-seconds), begin);
-    const double part = double(since.secsTo(std::min(record.when, end))) / seconds;
-    return record.quantity * std::max(0.0, part);
-}
-
 Possible possibleIn(const QList<Record> &records, const QDateTime &begin, const QDateTime &end) {
     Possible possible;
     QDateTime since = begin;
@@ -315,8 +339,28 @@ static QList<Tstu>::const_iterator periodAt(const QList<Tstu> &periods, const QD
     return period;
 }
 
-Sums sums(const QList<Tstu> &periods, const QHash<QString, int> &types, const QList<Record> &records,
-          const QDateTime &begin, const QDateTime &end) {
+ProductionClock::ProductionClock(const QList<Tstu> &periods, const QHash<QString, int> &types) {
+    for (const Tstu &period : periods) {
+        if (types.value(period.Id_TU, Tius::Failure) != Tius::Production ||
+            period.EndTime == period.StartTime())
+            continue;
+        const QDateTime begin = VarnekUtiCommon::StampToDate(period.StartTime());
+        const QDateTime end =
+            period.EndTime.isEmpty() ? QDateTime() : VarnekUtiCommon::StampToDate(period.EndTime);
+        m_runs.append({begin, end, at(begin)});
+    }
+}
+
+double ProductionClock::at(const QDateTime &moment) const {
+    const auto next = std::ranges::upper_bound(m_runs, moment, {}, &Run::begin);
+    if (next == m_runs.begin())
+        return 0;
+    const Run &run = *std::prev(next);
+    const QDateTime end = run.end.isValid() ? std::min(run.end, moment) : moment;
+    return run.before + double(clockwork::secondsBetween(run.begin, end));
+}
+
+Sums Recorded::sums(const QDateTime &begin, const QDateTime &end) const {
     Sums sums;
     const Tstu *failure = nullptr; // the last one; an order may have parted it
     const QString last = VarnekUtiCommon::DateToStamp(end);
@@ -343,16 +387,21 @@ Sums sums(const QList<Tstu> &periods, const QHash<QString, int> &types, const QL
         if (until >= end)
             sums.failureAfter = period.Id_TU;
     }
-    // The first record of a shift may stand for time before it, and the first one after it for the shift.
-    const QDateTime latest = end.addSecs(secondsOfRecord());
-    for (auto record = std::ranges::lower_bound(records, begin, {}, &Record::when);
-         record != records.end() && record->when < latest; ++record) {
+    // The first record of a shift may stand for time before it, and the next ones after it for the shift.
+    const double from = clock.at(begin), to = clock.at(end);
+    for (auto record = std::ranges::lower_bound(records, begin, {}, &Record::when); record != records.end();
+         ++record) {
+        const bool isOfTime = record->when < end;
         if (record->isGood) {
-            const double pieces = piecesMadeIn(*record, begin, end);
+            if (!isOfTime && record->begun >= to)
+                break;
+            const double seconds = std::min(record->done, to) - std::max(record->begun, from);
+            const double pieces = record->quantity *
+                                  modCommon::SafeDivide(std::max(0.0, seconds), record->done - record->begun);
             sums.made += pieces;
             sums.secondsNeeded += pieces * record->secondsPerPiece;
         }
-        if (record->when >= end)
+        if (!isOfTime)
             continue;
         sums.pieces += record->isGood ? record->quantity : 0;
         sums.goodPieces += record->isGood ? record->quantity : -record->quantity;
@@ -363,13 +412,29 @@ Sums sums(const QList<Tstu> &periods, const QHash<QString, int> &types, const QL
 Recorded::Recorded(const Mach &machine, const QHash<QString, int> &types, const QDateTime &from,
                    const QDateTime &to)
     : types(types), until(to) {
+    const Answers answers;
     const QString first = VarnekUtiCommon::DateToStamp(from), last = VarnekUtiCommon::DateToStamp(to);
-    periods = machineFigures::periods(machine.Id, first, last);
-    records = machineFigures::records(machine, periods, types, first, last);
+    const QList<Record> before = recordsBefore(machine.Id, first);
+    records = before + machineFigures::records(machine.Id, first, last);
+    QString earliest = first, latest = last;
+    if (!before.isEmpty()) // it may have ended a period
+        earliest = VarnekUtiCommon::DateToStamp(before.first().when.addSecs(-1));
+    if (!records.isEmpty())
+        latest = std::max(last, VarnekUtiCommon::DateToStamp(records.last().when));
+    periods = machineFigures::periods(machine.Id, earliest, latest);
+    clock = {periods, types};
+    judge(machine, periods, types, earliest, records);
+    place(clock, records);
+    answers.require();
+    records += presentOf(machine, records);
+    records.remove(0, before.size());
+    periods.removeIf([&](const Tstu &one) {
+        return one.StartTime() >= last || (!one.EndTime.isEmpty() && one.EndTime <= first);
+    });
 }
 
 QList<Record> Recorded::made() const {
-    return records.first(std::ranges::upper_bound(records, until, {}, &Record::when) - records.begin());
+    return records.first(std::ranges::lower_bound(records, until, {}, &Record::when) - records.begin());
 }
 
 Sums &Sums::operator+=(const Sums &next) {
@@ -396,9 +461,13 @@ Figures::Figures(const Sums &sums)
     availability = modCommon::SafeDivide(production, base);
     operativeBase = base - lineStop;
     operativeAvailability = modCommon::SafeDivide(production, operativeBase);
-    performance = modCommon::SafeDivide(sums.secondsNeeded, production);
+    const double fastest =
+        settings().isOn(u"AllowRatiosHigherThan100"_s) ? std::numeric_limits<double>::max() : 1;
+    performance = std::min(fastest, modCommon::SafeDivide(sums.secondsNeeded, production));
     speed = modCommon::SafeDivide(sums.made * 3600, production);
-    quality = std::max(0.0, modCommon::SafeDivide(goodPieces, pieces));
+    // Until the first ones are recorded, scrap is part of what was made meanwhile.
+    const double bad = pieces - goodPieces, all = pieces > 0 ? pieces : sums.made;
+    quality = bad > 0 ? std::max(0.0, modCommon::SafeDivide(all - bad, all)) : 1;
 }
 
 Figures together(const QList<Figures> &machines) {
@@ -414,7 +483,7 @@ Figures together(const QList<Figures> &machines) {
     all.availability = modCommon::SafeDivide(production, all.base);
     all.operativeAvailability = modCommon::SafeDivide(production, all.operativeBase);
     all.performance = modCommon::SafeDivide(needed, production);
-    all.quality = modCommon::SafeDivide(good, needed);
+    all.quality = needed > 0 ? good / needed : 1;
     return all;
 }
 

@@ -56,6 +56,9 @@ struct Record {
     bool isGood = false;
     double secondsPerPiece = 0; // 0: not asked for
     double expected = 0;        // which part of what is possible; 0: not asked for
+    // Good pieces were made between these seconds of the machine's production clock.
+    double begun = 0;
+    double done = 0;
 };
 
 // With its state, and the cycle of what it makes now: that of its order goes before the standard.
@@ -63,15 +66,10 @@ bool load(const QString &id, Mach &machine);
 // Of the product on the machine, or else its own.
 Targets targetsOf(const Mach &machine, const QString &product);
 
-// Both in the order of their time, also from history. From and to are stamps. What was recorded just after
-// the time belongs to the records, too: it may have been made before. So does the next good one.
+// Both in the order of their time, also from history. From and to are stamps. The next good records after the
+// time belong to them, too: they tell what was made at its end.
 QList<Tstu> periods(const QString &machine, const QString &from, const QString &to);
 QList<Record> records(const QString &machine, const QString &from, const QString &to = {});
-// The same with the seconds that each piece may take: by its order, or by the standard that the product had
-// in the state of that moment, or else by the machine. A standard's formula goes before them. What
-// the machine makes now stands behind all, as if it were recorded one day.
-QList<Record> records(const Mach &machine, QList<Tstu> periods, const QHash<QString, int> &types,
-                      const QString &from, const QString &to = {});
 // Adds what is expected of each product on the machine.
 void expect(const Mach &machine, QList<Record> &records);
 
@@ -86,34 +84,42 @@ struct Possible {
     double expected = 0; // of them
 };
 Possible possibleIn(const QList<Record> &records, const QDateTime &begin, const QDateTime &end);
-// A record stands for the time since the one before: what of it was made in that time.
-double piecesMadeIn(const Record &record, const QDateTime &begin, const QDateTime &end);
 
-// types: of the time usages. The periods and records may reach further than the time. Quantities belong to
-// the moment of their record, as in all lists.
-Sums sums(const QList<Tstu> &periods, const QHash<QString, int> &types, const QList<Record> &records,
-          const QDateTime &begin, const QDateTime &end);
-inline Figures of(const QList<Tstu> &periods, const QHash<QString, int> &types, const QList<Record> &records,
-                  const QDateTime &begin, const QDateTime &end) {
-    return Figures(sums(periods, types, records, begin, end));
-}
+// Goes while the machine produces, and stands while it doesn't.
+class ProductionClock {
+public:
+    ProductionClock() = default;
+    ProductionClock(const QList<Tstu> &periods, const QHash<QString, int> &types);
+    double at(const QDateTime &moment) const; // seconds
 
-// What one machine has recorded in a time: tells the figures of any part of it.
+private:
+    struct Run {
+        QDateTime begin;
+        QDateTime end; // none: it goes on
+        double before = 0;
+    };
+    QList<Run> m_runs;
+};
+
+// What one machine has recorded in a time: tells the figures of any part of it. Quantities belong to the
+// moment of their record, as in all lists.
 struct Recorded {
     Recorded() = default;
     Recorded(const Mach &machine, const QHash<QString, int> &types, const QDateTime &from,
              const QDateTime &to);
 
-    Sums sums(const QDateTime &begin, const QDateTime &end) const {
-        return machineFigures::sums(periods, types, records, begin, end);
-    }
+    Sums sums(const QDateTime &begin, const QDateTime &end) const;
     Figures figures(const QDateTime &begin, const QDateTime &end) const { return Figures(sums(begin, end)); }
     // The records of the time itself.
     QList<Record> made() const;
 
     QHash<QString, int> types; // of the time usages
     QList<Tstu> periods;
+    // With the seconds that each good piece may take: by its order, or by the standard that the product had
+    // in the state of that moment, or else by the machine. A standard's formula goes before them. What the
+    // machine makes now stands behind all, as if it were recorded one day, and the last record once more.
     QList<Record> records;
+    ProductionClock clock;
     QDateTime until;
 };
 

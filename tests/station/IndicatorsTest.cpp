@@ -51,7 +51,7 @@ struct Count {
     double bad = 0;
 
     double base() const { return seconds[0] + seconds[1] + seconds[2] + seconds[3]; }
-    double quality() const { return good > 0 ? std::max(0.0, (good - bad) / good) : 0; }
+    double quality() const { return bad > 0 ? std::max(0.0, (good - bad) / good) : 1; }
 };
 
 double within(const QDateTime &from, const QDateTime &to, const QDateTime &begin, const QDateTime &end) {
@@ -61,23 +61,42 @@ double within(const QDateTime &from, const QDateTime &to, const QDateTime &begin
 const QHash<QString, int> types{{u"PRO"_s, 0}, {u"SLOW"_s, 0}, {u"IDL"_s, 1},
                                 {u"DEP"_s, 2}, {u"FAI"_s, 3},  {u"UNS"_s, 4}};
 
+// Good pieces were made in the time in production since those before them; in an hour at least. After the
+// last ones the machine goes on as long as that.
 Count count(const Past &past, const QDateTime &begin, const QDateTime &end) {
     Count sum;
+    const auto production = [&](const QDateTime &from, const QDateTime &to) {
+        double seconds = 0;
+        for (const State &state : past.states)
+            seconds += types[state.id] == Tius::Production ? within(state.from, state.to, from, to) : 0;
+        return seconds;
+    };
     for (const State &state : past.states) {
         const double seconds = within(state.from, state.to, begin, end);
         sum.seconds[size_t(types[state.id])] += seconds;
         sum.failures += seconds > 0 && state.id == u"FAI";
     }
+    const Made *last = nullptr;
+    double length = secondsOfRecord;
     for (const Made &made : past.made) {
+        const bool isOfTime = begin <= made.when && made.when < end;
         if (made.product == u"BAD") {
-            sum.bad += within(made.when, made.when.addSecs(1), begin, end) * made.quantity;
+            sum.bad += isOfTime ? made.quantity : 0;
             continue;
         }
-        sum.good += within(made.when, made.when.addSecs(1), begin, end) * made.quantity;
-        const double part =
-            within(made.when.addSecs(-secondsOfRecord), made.when, begin, end) / secondsOfRecord;
-        sum.needed += part * made.quantity * made.cycle;
+        sum.good += isOfTime ? made.quantity : 0;
+        if (made.when > begin) {
+            length = std::max<double>(secondsOfRecord, last ? production(last->when, made.when) : 0);
+            const double since = std::min(length, production(begin, made.when)),
+                         after = std::min(length, production(end, made.when));
+            sum.needed += (since - after) / length * made.quantity * made.cycle;
+        }
+        last = &made;
     }
+    if (last)
+        sum.needed += (std::min(length, production(last->when, end)) -
+                       std::min(length, production(last->when, begin))) /
+                      length * last->quantity * last->cycle;
     return sum;
 }
 
@@ -91,7 +110,7 @@ protected:
         clockwork::freezeAt(now);
         database().run(
             u"INSERT INTO z9conf VALUES ('CENTRAL','MonProd','3600'),('CENTRAL','RealTimeDays','90'),"
-            "('CENTRAL','CalcOEEEvery','5');"
+            "('CENTRAL','CalcOEEEvery','5'),('CENTRAL','AllowRatiosHigherThan100','4');"
             "INSERT INTO z9tius (Id,TUType) VALUES "
             "('PRO',0),('SLOW',0),('IDL',1),('DEP',2),('FAI',3),('UNS',4);"
             "INSERT INTO z9prod (Id,ProdType) VALUES ('A',0),('B',0),('BAD',1);"

@@ -9,6 +9,8 @@
 #include "tests/support/InZone.h"
 #include "tests/support/ScratchDatabase.h"
 
+#include <random>
+
 using namespace Qt::StringLiterals;
 using machineFigures::Figures;
 
@@ -18,9 +20,10 @@ protected:
     MachineFiguresTest() {
         clockwork::freezeAt({{2024, 5, 15}, {12, 0}, Qt::UTC});
         database().run(
-            u"INSERT INTO z9conf VALUES ('CENTRAL','MonProd','300'),('CENTRAL','RealTimeDays','90');"
+            u"INSERT INTO z9conf VALUES ('CENTRAL','MonProd','300'),('CENTRAL','RealTimeDays','90'),"
+            "('CENTRAL','AllowRatiosHigherThan100','4');"
             "INSERT INTO z9tius (Id,TUType) VALUES ('PRO',0),('SLOW',0),('STOP',3);"
-            "INSERT INTO z9prod (Id,ProdType) VALUES ('A',0),('B',0);"
+            "INSERT INTO z9prod (Id,ProdType) VALUES ('A',0),('B',0),('BAD',1);"
             "INSERT INTO z9mach (Id,CycleT,CycleQ) VALUES ('M1',30,1);"
             "INSERT INTO z9calc (Id,Vars,Alg) VALUES ('PIECES','Pieces','\"Pieces\"');"
             "INSERT INTO z9mtp2 (Id,CycleT,CycleQ,Id_Calc) VALUES ('M1-PRO-A-20200101000000',10,1,'PIECES'),"
@@ -37,16 +40,19 @@ protected:
             table, from, to, id));
     }
     static void made(const QString &table, const QString &at, const QString &product,
-                     const QString &order = {}) {
-        database().run(u"INSERT INTO %1 (Id,MachDate,Id_Prod,QT,PN) VALUES ('%2','M1%2','%3',30,'%4')"_s.arg(
-            table, at, product, order));
+                     const QString &order = {}, double quantity = 30) {
+        database().run(u"INSERT INTO %1 (Id,MachDate,Id_Prod,QT,PN) VALUES ('%2','M1%2','%3',%5,'%4')"_s.arg(
+            table, at, product, order, QString::number(quantity, 'g', 12)));
+    }
+    machineFigures::Recorded recorded(const QString &from, const QString &to) const {
+        return {machine,
+                {{u"PRO"_s, Tius::Production}, {u"SLOW"_s, Tius::Production}, {u"STOP"_s, Tius::Failure}},
+                VarnekUtiCommon::StampToDate(from),
+                VarnekUtiCommon::StampToDate(to)};
     }
     Figures figures(const QString &from, const QString &to) const {
-        const QHash<QString, int> types{
-            {u"PRO"_s, Tius::Production}, {u"SLOW"_s, Tius::Production}, {u"STOP"_s, Tius::Failure}};
-        const QList<Tstu> periods = machineFigures::periods(machine.Id, from, to);
-        return machineFigures::of(periods, types, machineFigures::records(machine, periods, types, from, to),
-                                  VarnekUtiCommon::StampToDate(from), VarnekUtiCommon::StampToDate(to));
+        return recorded(from, to).figures(VarnekUtiCommon::StampToDate(from),
+                                          VarnekUtiCommon::StampToDate(to));
     }
 
     Mach machine;
@@ -68,8 +74,85 @@ TEST_F(MachineFiguresTest, PiecesAreJudgedByWhatHeldWhenTheyWereMade) {
     EXPECT_DOUBLE_EQ(speedAt(u"0800"_s, u"0805"_s), 1);
     EXPECT_DOUBLE_EQ(speedAt(u"0805"_s, u"0810"_s), 1.5);
     EXPECT_DOUBLE_EQ(speedAt(u"0810"_s, u"0815"_s), 3);
-    EXPECT_DOUBLE_EQ(speedAt(u"0900"_s, u"0905"_s), 2);
-    EXPECT_DOUBLE_EQ(speedAt(u"0957"_s, u"0959"_s), 1);
+    EXPECT_DOUBLE_EQ(speedAt(u"0900"_s, u"0905"_s), 600.0 / 3000);
+    EXPECT_DOUBLE_EQ(speedAt(u"0957"_s, u"0959"_s), 300.0 / 3420);
+    database().run(u"DELETE FROM z9conf WHERE Var='AllowRatiosHigherThan100'"_s);
+    EXPECT_TRUE(settings().read());
+    EXPECT_EQ(speedAt(u"0810"_s, u"0815"_s), 1);
+}
+
+// A machine that works at 90 % does so in every hour, whoever counts, whatever it makes, and also before its
+// first pieces of a shift are recorded.
+TEST_F(MachineFiguresTest, EveryHourHasThePiecesThatWereMadeInIt) {
+    constexpr double speed = 0.9;
+    constexpr int countsEvery = 300;
+    std::mt19937 random{20240515};
+    const auto any = [&](int from, int to) { return from + int(random() % unsigned(to - from)); };
+    const auto stamp = [](const QDateTime &time) { return VarnekUtiCommon::DateToStamp(time); };
+    const QDateTime start({2024, 5, 13}, {0, 0}, Qt::UTC), now({2024, 5, 15}, {12, 0}, Qt::UTC);
+    for (const bool byHand : {true, false}) {
+        SCOPED_TRACE(byHand ? "by hand" : "by itself");
+        database().run(u"DELETE FROM z9tstu;DELETE FROM z9tspr"_s);
+        double unrecorded = 0; // seconds in production
+        QString product = u"A"_s;
+        QDateTime next = start.addSecs(countsEvery), lastRecord;
+        const auto record = [&](const QDateTime &when) {
+            if (unrecorded > 0)
+                made(u"z9tspr"_s, stamp(when), product, {}, speed * unrecorded / (product == u"A" ? 10 : 30));
+            unrecorded = 0;
+            lastRecord = when;
+            next = when.addSecs(byHand ? any(35, 70) * 60 : countsEvery);
+        };
+        for (QDateTime time = start; time < now;) {
+            const QDateTime stop = time.addSecs(any(10, 180) * 60), end = stop.addSecs(any(1, 300) * 60);
+            state(u"z9tstu"_s, stamp(time), stop < now ? stamp(stop) : QString(), u"PRO"_s);
+            for (; next < std::min(stop, now); time = lastRecord) {
+                unrecorded += double(time.secsTo(next));
+                record(next);
+                product = any(0, 5) > 0 ? product : product == u"A" ? u"B"_s : u"A"_s; // another order
+            }
+            unrecorded += double(time.secsTo(stop));
+            if (!byHand && stop < now)
+                record(stop);
+            if (stop < now)
+                state(u"z9tstu"_s, stamp(stop), end < now ? stamp(end) : QString(), u"STOP"_s);
+            next = std::max(next, end.addSecs(countsEvery));
+            time = end;
+        }
+        const auto all = recorded(stamp(start), stamp(now));
+        int hours = 0;
+        for (QDateTime hour = start.addSecs(3600); hour.addSecs(3600) < lastRecord;
+             hour = hour.addSecs(3600)) {
+            const QDateTime end = hour.addSecs(3600);
+            const Figures figures = all.figures(hour, end);
+            hours += figures.production() > 0;
+            EXPECT_NEAR(figures.performance * figures.production(), speed * figures.production(),
+                        byHand ? 1e-3 : countsEvery)
+                << hour.toString().toStdString();
+            // Whoever asks only for this hour, or asked when it had just ended, gets the same.
+            EXPECT_NEAR(this->figures(stamp(hour), stamp(end)).performance, figures.performance, 1e-9);
+        }
+        EXPECT_GT(hours, 20);
+    }
+}
+
+// Eight o'clock: a shift begins.
+TEST_F(MachineFiguresTest, AMachineGoesOnUntilItsNextRecordIsLate) {
+    state(u"z9tstu"_s, u"20240515060000"_s, {}, u"PRO"_s);
+    made(u"z9tspr"_s, u"20240515070000"_s, u"A"_s, {}, 180);
+    made(u"z9tspr"_s, u"20240515075000"_s, u"A"_s, {}, 240); // of 300
+    const auto at = [&](const QString &time) {
+        clockwork::freezeAt(VarnekUtiCommon::StampToDate(u"20240515"_s + time));
+        return figures(u"20240515080000"_s, u"20240515"_s + time);
+    };
+    EXPECT_NEAR(at(u"080100"_s).oee(), 0.8, 1e-9);
+    EXPECT_EQ(at(u"080100"_s).pieces, 0);
+    made(u"z9tspr"_s, u"20240515081000"_s, u"BAD"_s, {}, 6);
+    EXPECT_NEAR(at(u"083000"_s).oee(), 0.8 * (1 - 6 / 144.0), 1e-9) << "scrap comes first";
+    EXPECT_NEAR(at(u"084000"_s).performance, 0.8, 1e-9);
+    EXPECT_NEAR(at(u"100000"_s).performance, 0.8 * 40 / 120, 1e-9);
+    made(u"z9tspr"_s, u"20240515095000"_s, u"A"_s, {}, 360);
+    EXPECT_NEAR(at(u"100000"_s).performance, 0.5, 1e-9) << "they were made since ten to eight";
 }
 
 // A piece takes as long as its record says, also after months.
@@ -97,16 +180,14 @@ TEST_F(MachineFiguresTest, FormulasTellHowLongPiecesTake) {
     made(u"z9tspr"_s, u"20240515082000"_s, u"E"_s);
     made(u"z9tspr"_s, u"20240515082500"_s, u"E"_s, u"OWN"_s);
     QList<double> seconds;
-    const QList<Tstu> periods = machineFigures::periods(machine.Id, u"20231201"_s, u"20240515120000"_s);
-    for (const auto &record :
-         machineFigures::records(machine, periods, {{u"PRO"_s, Tius::Production}}, u"20231201"_s))
+    const auto judged = [&] { return recorded(u"20231201000000"_s, u"20240515120000"_s).records; };
+    for (const auto &record : judged())
         seconds << std::round(record.secondsPerPiece * 100) / 100;
     EXPECT_EQ(seconds.first(8), QList<double>({5, 3, 2, 10, 20, 2, 40, 15}));
 
     // A formula that can't be read is no missing one.
     database().run(u"RENAME TABLE z9calc TO away"_s);
-    EXPECT_THROW(machineFigures::records(machine, periods, {{u"PRO"_s, Tius::Production}}, u"20231201"_s),
-                 RunTimeError);
+    EXPECT_THROW(judged(), RunTimeError);
     database().run(u"RENAME TABLE away TO z9calc"_s);
 }
 
@@ -134,9 +215,7 @@ TEST_F(MachineFiguresTest, OfEachProductIsExpectedWhatItsLimitsSay) {
     made(u"z9tspr"_s, u"20240515090000"_s, u"A"_s); // 10 seconds each
     made(u"z9tspr"_s, u"20240515100000"_s, u"B"_s); // 30
     const QString from = u"20240515080000"_s;
-    auto records =
-        machineFigures::records(machine, machineFigures::periods(u"M1"_s, from, u"20240515120000"_s),
-                                {{u"PRO"_s, Tius::Production}}, from);
+    auto records = recorded(from, u"20240515120000"_s).records;
     machineFigures::expect(machine, records);
     const auto possible = machineFigures::possibleIn(records, VarnekUtiCommon::StampToDate(from),
                                                      VarnekUtiCommon::StampToDate(u"20240515100000"_s));
