@@ -79,10 +79,15 @@ const Simulation::Plan &Simulation::planFor(const Mach &machine) {
 
 bool Simulation::isShift(const QDateTime &now) {
     constexpr int lookEvery = 60;
-    if (m_shiftLookedUp.isValid() && m_shiftLookedUp.secsTo(now) < lookEvery)
+    const bool hasEnded = m_shiftEnd.isValid() && m_shiftEnd <= now;
+    if (m_shiftLookedUp.isValid() && m_shiftLookedUp.secsTo(now) < lookEvery && !hasEnded)
         return m_isShift;
+    if (hasEnded)
+        m_lastShiftEnd = m_shiftEnd;
     m_shiftLookedUp = now;
-    m_isShift = !Shif::PeriodAt({}, now).shift.isEmpty() || !edb().TableIsNotEmpty(u"Shif"_s);
+    const Shif::Period period = Shif::PeriodAt({}, now);
+    m_shiftEnd = period.shift.isEmpty() ? QDateTime() : period.end;
+    m_isShift = !period.shift.isEmpty() || !edb().TableIsNotEmpty(u"Shif"_s);
     return m_isShift;
 }
 
@@ -108,19 +113,28 @@ Simulation::Change Simulation::step(const Mach &machine, const QDateTime &now) {
         return State;
     }
     const bool ends = !isShift(now) || (plan.end.isValid() && now >= plan.end);
+    const QDateTime last =
+        VarnekUtiCommon::StampToDate(std::max(machine.State.Id_TUSince, machine.State.LastResultWhen));
+    // What was made until the end of a shift belongs to it.
+    if (const QDateTime end = m_lastShiftEnd.addSecs(-1); end.isValid() && last < end && record(machine, end))
+        return Production;
     if (ends) {
         beginState(machine, stamp, isShift(now) ? machineStates::unjustified : closed);
         return State;
     }
     measure(machine, now);
-    const QString last = std::max(machine.State.Id_TUSince, machine.State.LastResultWhen);
-    if (VarnekUtiCommon::StampToDate(last).secsTo(now) < settings().number(u"MonProd"_s) ||
-        !simulatedPieces::areCounted(machine))
-        return Nothing;
+    const bool isDue = last.secsTo(now) >= settings().number(u"MonProd"_s);
+    return isDue && record(machine, now) ? Production : Nothing;
+}
+
+// False: there are no pieces.
+bool Simulation::record(const Mach &machine, const QDateTime &until) {
+    if (!simulatedPieces::areCounted(machine))
+        return false;
     DbTransaction transaction;
-    const bool hasMade = simulatedPieces::recordAll(machine, now);
+    const bool hasMade = simulatedPieces::recordAll(machine, until);
     transaction.commit();
-    return hasMade ? Production : Nothing;
+    return hasMade;
 }
 
 // Also what people record for.

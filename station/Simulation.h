@@ -25,6 +25,7 @@ private:
     bool isShift(const QDateTime &now);
     bool closeGap(const Mach &machine, const QDateTime &now);
     void endStop(const Mach &machine, const Plan &plan, const QDateTime &now);
+    bool record(const Mach &machine, const QDateTime &until);
     void measure(const Mach &machine, const QDateTime &now);
 
     int m_speed;
@@ -34,4 +35,6 @@ private:
     QHash<QString, QDateTime> m_measuredAt; // by machine: when it was looked whether a sample is due
     QDateTime m_shiftLookedUp;
     bool m_isShift = true;
+    QDateTime m_shiftEnd;     // of the present one
+    QDateTime m_lastShiftEnd; // since the start of this run
 };

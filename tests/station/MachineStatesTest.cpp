@@ -7,6 +7,7 @@
 #include "platform/clock.h"
 #include "station/LiveRows.h"
 #include "station/Settings.h"
+#include "station/Simulation.h"
 #include "station/simulatedPieces.h"
 #include "tests/support/ScratchDatabase.h"
 
@@ -122,6 +123,22 @@ TEST_F(MachineStatesTest, WhatPeopleCorrectIsNotMadeOnceMore) {
         EXPECT_GT(pieces, 200) << correction;
         EXPECT_LE(pieces, 310) << correction;
     }
+}
+
+TEST_F(MachineStatesTest, WhatASimulatedMachineMakesUntilAShiftEndsBelongsToIt) {
+    database().run(
+        u"INSERT INTO z9shif (Id,TimeStart,TimeEnd) VALUES ('1','06:00','14:00'),('2','14:00','22:00')"_s);
+    for (const QString &end : {u"20240515140000"_s, u"20240515220000"_s}) { // then nobody works
+        const QDateTime time = VarnekUtiCommon::StampToDate(end);
+        clockwork::freezeAt(time.addSecs(-10));
+        Simulation simulation(1);
+        for (const int seconds : {-10, 0})
+            simulation.step(Mach::LoadWithStates().first(), time.addSecs(seconds));
+        EXPECT_EQ(database().run(u"SELECT MAX(MachDate),SUM(QT)>700 FROM z9tspr WHERE Id_Prod='P' AND "
+                                 "MachDate>'M1%1'"_s.arg(VarnekUtiCommon::StampAfter(end, -1000))),
+                  u"M1%1\t1\n"_s.arg(VarnekUtiCommon::StampAfter(end, -1)));
+    }
+    simulatedPieces::begin(VarnekUtiCommon::StampToDate(stamp(u"0800"_s)));
 }
 
 TEST_F(MachineStatesTest, SimulatedPiecesUseMaterialOfTheLotThatIsOpen) {
