@@ -38,8 +38,7 @@ QString timeText(const QString &stamp) {
 }
 // The end of a day belongs to it.
 QString endText(const QString &stamp) {
-    const QString text = timeText(stamp);
-    return text == u"00:00" ? u"23:59"_s : text;
+    return stamp.endsWith("000000"_L1) ? u"23:59"_s : timeText(stamp);
 }
 
 } // namespace

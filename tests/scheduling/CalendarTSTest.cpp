@@ -102,6 +102,12 @@ TEST_F(CalendarTSTest, StatesAtTheSameTimeAreOneItemThatIsDeletedAsOne) {
     EXPECT_EQ(shown(), QStringList());
 }
 
+TEST_F(CalendarTSTest, OnlyMidnightIsTheEndOfADay) {
+    plan(machine, u"20270302220000"_s, u"20270303000018"_s);
+    open(machine);
+    EXPECT_EQ(shown(), QStringList({u"Tue 22:00-23:59"_s, u"Wed 00:00-00:00"_s}));
+}
+
 // A holiday, of which only the hours of a shift can be seen.
 TEST_F(CalendarTSTest, AStateTellsItsOwnTimesWhereverTheDayIsScrolled) {
     plan(machine, u"20270303000000"_s, u"20270304120000"_s);
