@@ -120,6 +120,7 @@ public:
     void scale(const QSize &inner) {
         m_design.horizontal = factor(inner.width(), m_design.size.width());
         m_design.vertical = factor(inner.height(), m_design.size.height());
+        m_form->setGrowth(growth());
         scale(controls());
     }
 

@@ -33,6 +33,12 @@ QString titleOr(const QString &title) {
     return title.isEmpty() ? QApplication::applicationDisplayName() : title;
 }
 
+// Pixels of a question: it is as large as the window below it.
+int grown(int designed) {
+    const auto *below = qobject_cast<const Form *>(QApplication::activeWindow());
+    return rounded(designed * std::max(1.0, below ? below->growth() : 1));
+}
+
 // Terminals without a window manager give windows no frame.
 template <typename Dialog>
 struct Edged : Dialog {
@@ -47,7 +53,7 @@ protected:
 
 void makeTouchable(QPushButton *button) {
     if (button)
-        button->setMinimumSize(112, 44);
+        button->setMinimumSize(grown(112), grown(44));
 }
 
 // The sign beside the text; its shape tells the kind as well as its colour.
@@ -64,7 +70,7 @@ QPixmap signOf(int style) {
     for (const Sign &sign : signs) {
         if (sign.style != (style & 0x70))
             continue;
-        QPixmap picture(SignSize, SignSize);
+        QPixmap picture(grown(SignSize), grown(SignSize));
         picture.fill(Qt::transparent);
         QPainter painter(&picture);
         fonts::drawGlyph(painter, picture.rect(), QChar(sign.glyph), sign.color);
@@ -74,21 +80,26 @@ QPixmap signOf(int style) {
 }
 
 // Buttons as in the windows.
-QString buttonStyle() {
+QString dialogStyle() {
     const QColor face = mix(look().window, look().text, 0.93);
-    return uR"(QPushButton { background: %1; color: %2; border: 1px solid %3; border-radius: 6px; padding: 0 16px; }
+    return uR"(QWidget { font-size: %6px; }
+               QLabel#qt_msgbox_label, QPlainTextEdit { font-size: %7px; }
+               QPushButton { background: %1; color: %2; border: 1px solid %3; border-radius: 6px; padding: 0 16px; }
                QPushButton:pressed { background: %4; }
                QPushButton:default, QPushButton:focus { border: 2px solid %5; })"_s.arg(
         face.name(), look().text.name(), outlineOf(face).name(), mix(face, Qt::black, 0.75).name(),
-        accentOn(face).name());
+        accentOn(face).name(), QString::number(grown(QFontInfo(QApplication::font()).pixelSize())),
+        QString::number(grown(16)));
 }
 
 // Rows and buttons for a finger; the dialog itself knows only the mouse.
 QString fileDialogStyle() {
-    return buttonStyle() + uR"(QPushButton { min-width: 112px; min-height: 40px; }
-                               QToolButton { min-width: 36px; min-height: 36px; }
-                               QLineEdit, QComboBox { min-height: 36px; }
-                               QListView::item, QTreeView::item { min-height: 36px; })"_s;
+    return dialogStyle() + uR"(QPushButton { min-width: %1px; min-height: %2px; }
+                               QToolButton { min-width: %3px; min-height: %3px; }
+                               QLineEdit, QComboBox { min-height: %3px; }
+                               QListView::item, QTreeView::item { min-height: %3px; })"_s.arg(grown(112))
+                               .arg(grown(40))
+                               .arg(grown(36));
 }
 
 // "Pictures|*.bmp;*.jpg" becomes "Pictures (*.bmp *.jpg)". All files are meant by "*.*", also those without a
@@ -110,7 +121,6 @@ void letScroll(QMessageBox &box, QLabel *label) {
     if (label->heightForWidth(usualWidth) <= room.height())
         return;
     auto *lines = new QPlainTextEdit(label->text(), &box);
-    lines->setFont(label->font());
     QPalette colours = label->palette(); // it stays text, and is no entry
     colours.setColor(QPalette::Base, colours.color(QPalette::Window));
     colours.setColor(QPalette::Text, colours.color(QPalette::WindowText));
@@ -151,16 +161,13 @@ int messageBox(const QString &text, int style, const QString &title) {
     Edged<QMessageBox> box(QMessageBox::NoIcon, titleOr(title), text, QMessageBox::NoButton,
                            QApplication::activeWindow());
     box.setIconPixmap(signOf(style));
-    box.setStyleSheet(buttonStyle());
+    box.setStyleSheet(dialogStyle());
     box.setTextFormat(Qt::PlainText);
     box.layout()->setContentsMargins(24, 24, 24, 24);
     static_cast<QGridLayout *>(box.layout())->setVerticalSpacing(12);
     if (auto *label = box.findChild<QLabel *>(u"qt_msgbox_label"_s)) {
         label->setAlignment(Qt::AlignLeft | Qt::AlignVCenter);
-        QFont font = label->font();
-        font.setPixelSize(16);
-        label->setFont(font);
-        label->setMinimumHeight(std::max(SignSize, label->sizeHint().height()));
+        label->setMinimumHeight(std::max(grown(SignSize), label->sizeHint().height()));
         letScroll(box, label);
     }
     QHash<QAbstractButton *, int> answers;
@@ -182,7 +189,7 @@ int messageBox(const QString &text, int style, const QString &title) {
 
 QString inputBox(const QString &prompt, const QString &title, const QString &proposal) {
     Edged<QInputDialog> dialog(QApplication::activeWindow());
-    dialog.setStyleSheet(buttonStyle());
+    dialog.setStyleSheet(dialogStyle());
     dialog.setWindowTitle(titleOr(title));
     dialog.setLabelText(prompt);
     dialog.setTextValue(proposal);
@@ -193,7 +200,7 @@ QString inputBox(const QString &prompt, const QString &title, const QString &pro
         button->setIcon({});
     }
     constexpr int wholeTitle = 380; // and paths are longer than their prompts
-    dialog.findChild<QLineEdit *>()->setMinimumWidth(wholeTitle);
+    dialog.findChild<QLineEdit *>()->setMinimumWidth(grown(wholeTitle));
     dialog.layout()->setContentsMargins(24, 24, 24, 24);
     dialog.layout()->setSpacing(12);
     const UsersTurn turn;
@@ -204,7 +211,7 @@ void FileDialog::show(bool save) {
     Edged<QFileDialog> dialog(QApplication::activeWindow());
     dialog.setOption(QFileDialog::DontUseNativeDialog);
     dialog.setStyleSheet(fileDialogStyle());
-    dialog.resize(QSize(960, 640).boundedTo(dialog.screen()->availableSize()));
+    dialog.resize(QSize(grown(960), grown(640)).boundedTo(dialog.screen()->availableSize()));
     dialog.setAcceptMode(save ? QFileDialog::AcceptSave : QFileDialog::AcceptOpen);
     dialog.setFileMode(save ? QFileDialog::AnyFile : QFileDialog::ExistingFile);
     dialog.setNameFilters(nameFilters(m_filter));

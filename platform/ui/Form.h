@@ -45,6 +45,9 @@ public:
     int innerWidth() const { return QWidget::width(); }
     int innerHeight() const { return QWidget::height(); }
     void setInnerSize(double width, double height);
+    // How many times larger than designed its controls are; questions over it grow with it.
+    double growth() const { return m_growth; }
+    void setGrowth(double growth) { m_growth = growth; }
 
     int windowStateCode() const;
     int borderStyle() const { return m_borderStyle; }
@@ -105,6 +108,7 @@ protected:
     void paintEvent(QPaintEvent *event) override;
 
 private:
+    double m_growth = 1;
     int m_borderStyle = BorderFixed;
     int m_mousePointer = PointerDefault;
     bool m_keyPreview = false;

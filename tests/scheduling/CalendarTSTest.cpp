@@ -105,7 +105,11 @@ TEST_F(CalendarTSTest, StatesAtTheSameTimeAreOneItemThatIsDeletedAsOne) {
 TEST_F(CalendarTSTest, OnlyMidnightIsTheEndOfADay) {
     plan(machine, u"20270302220000"_s, u"20270303000018"_s);
     open(machine);
-    EXPECT_EQ(shown(), QStringList({u"Tue 22:00-23:59"_s, u"Wed 00:00-00:00"_s}));
+    auto &hours = hand::control<ui::ScrollBar>(the<frmCalendarTS>(), u"scrVert"_s);
+    hours.setValue(0);
+    EXPECT_EQ(shown(), QStringList(u"Wed 00:00-00:00"_s));
+    hours.setValue(hours.max());
+    EXPECT_EQ(shown(), QStringList(u"Tue 22:00-23:59"_s));
 }
 
 // A holiday, of which only the hours of a shift can be seen.

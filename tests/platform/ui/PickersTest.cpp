@@ -218,6 +218,30 @@ TEST(Dialogs, AnswerWithTheNumberOfTheButton) {
     EXPECT_EQ(form.mousePointer(), ui::PointerHourglass);
 }
 
+TEST(Dialogs, GrowWithTheWindowBelow) {
+    ui::Form form(u"frmTest"_s);
+    form.setGrowth(1.5);
+    form.showModeless();
+    ASSERT_TRUE(hand::waitUntil([&] { return form.isActiveWindow(); }));
+    const auto checked = [](const QString &name) {
+        return [name](QWidget &dialog) {
+            hand::shot(dialog, name);
+            for (const auto *button : dialog.findChildren<QPushButton *>()) {
+                EXPECT_GE(button->height(), 66);
+                EXPECT_GT(button->fontInfo().pixelSize(), 1.4 * QFontInfo(QApplication::font()).pixelSize());
+            }
+            dialog.close();
+        };
+    };
+    answer(checked(u"grownMessage"_s));
+    ui::messageBox(u"The order has its quantity. Should it end?"_s,
+                   ui::YesNoCancelButtons + ui::QuestionIcon);
+    form.activateWindow();
+    ASSERT_TRUE(hand::waitUntil([&] { return form.isActiveWindow(); }));
+    answer(checked(u"grownInput"_s));
+    ui::inputBox(u"Name"_s, {}, u"ana"_s);
+}
+
 TEST(Menu, ReturnsAfterTheHandlerOfTheChosenEntry) {
     ui::Form form(u"frmTest"_s);
     form.showModeless();
