@@ -29,39 +29,42 @@ Client::~Client() {
 
 void Client::open(const QString &host, int port) {
     close();
-    m_arrived.clear();
     m_socket = new QTcpSocket(this);
     m_socket->setReadBufferSize(LongestUnread); // whoever sends without end waits
     m_socket->setProxy(QNetworkProxy::NoProxy); // the central station stands in the plant's own network
     m_socket->setSocketOption(QAbstractSocket::LowDelayOption, 1);
-    connect(m_socket, &QTcpSocket::connected, this, [this] {
-        m_state = Connected;
-        emit connected();
+    connect(m_socket, &QTcpSocket::connected, this,
+            [this] { tellSoon(Connected, [this] { emit connected(); }); });
+    connect(m_socket, &QTcpSocket::readyRead, this, [this] {
+        readMore();
+        tellSoon(Connected, [this] { emit dataArrived(); });
     });
-    connect(m_socket, &QTcpSocket::readyRead, this, &Client::dataArrived);
     connect(m_socket, &QTcpSocket::errorOccurred, this, [this](QAbstractSocket::SocketError error) {
-        if (error == QAbstractSocket::RemoteHostClosedError)
-            return; // the disconnect that follows tells it
         const QString description = m_socket->errorString();
-        end(Error);
-        emit failed(error, description);
+        if (error != QAbstractSocket::RemoteHostClosedError) // the disconnect that follows tells it
+            tellSoon(Error, [=, this] { emit failed(error, description); });
     });
-    connect(m_socket, &QTcpSocket::disconnected, this, [this] {
-        end(Closed);
-        emit closed();
-    });
+    connect(m_socket, &QTcpSocket::disconnected, this,
+            [this] { tellSoon(Closed, [this] { emit closed(); }); });
     m_state = Connecting;
     m_socket->connectToHost(host, quint16(port));
 }
 
-// The socket stays until the next open, so that text which came with the end can still be taken.
-void Client::end(State state) {
-    m_state = state;
-    m_socket->disconnect(this);
+// Whoever hears of an event may ask a question and close the connection meanwhile, which deletes the socket:
+// none of its own calls may be under way then.
+void Client::tellSoon(State state, const std::function<void()> &event) {
+    const auto tell = [this, socket = m_socket, state, event] {
+        if (!socket || socket != m_socket || m_state == Closed || m_state == Error)
+            return;
+        m_state = state;
+        event();
+    };
+    QMetaObject::invokeMethod(this, tell, Qt::QueuedConnection);
 }
 
 void Client::close() {
     m_state = Closed;
+    m_arrived.clear();
     if (!m_socket)
         return;
     m_socket->disconnect(this);
@@ -70,13 +73,18 @@ void Client::close() {
 }
 
 void Client::send(const QString &text) {
-    if (m_state == Connected)
+    if (m_state == Connected && m_socket->isOpen())
         m_socket->write(codepage::toWire(text));
 }
 
-QString Client::takeText() {
+// A connection that breaks takes along what is still in the socket.
+void Client::readMore() {
     if (m_socket && m_socket->isOpen())
-        m_arrived += m_socket->readAll();
+        m_arrived += m_socket->read(LongestUnread - m_arrived.size());
+}
+
+QString Client::takeText() {
+    readMore();
     return codepage::fromWire(m_arrived);
 }
 

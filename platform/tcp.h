@@ -3,6 +3,8 @@
 #include <QObject>
 #include <QPointer>
 
+#include <functional>
+
 class QTcpSocket;
 
 namespace tcp {
@@ -37,7 +39,8 @@ signals:
     void closed();
 
 private:
-    void end(State state);
+    void readMore();
+    void tellSoon(State state, const std::function<void()> &event);
 
     QPointer<QTcpSocket> m_socket;
     QByteArray m_arrived;

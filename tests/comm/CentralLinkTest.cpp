@@ -134,6 +134,27 @@ TEST_F(CentralLinkTest, TakesOnlyAPortThatExists) {
     EXPECT_EQ(packet->messages, u"20240105080000~[SO]|ANA|4001~~"_s);
 }
 
+// Another terminal's name is chosen, for instance.
+TEST_F(CentralLinkTest, IsOpenedAnewWhileAMessageWaitsForAnAnswer) {
+    int questions = 0;
+    VarnekCom::link.handleReceived = [&](const VarnekCom::Message &) {
+        if (++questions == 1) {
+            link->PortCommOpen();
+            EXPECT_TRUE(until([&] { return station.requests.size() == 2; }));
+        }
+        return true;
+    };
+    connectLink();
+    station.addMessages(u"T01"_s, {u"20240105080000~[RE]|0|M1~~"_s});
+    tickAfter(3);
+    ASSERT_TRUE(until([&] { return questions == 1 && waitingMessages() == 1; }));
+    EXPECT_FALSE(program().link.connected);
+    tickAfter(3);
+    ASSERT_TRUE(until([&] { return program().link.connected; }));
+    tickAfter(3);
+    EXPECT_TRUE(until([&] { return questions == 2; })) << "it had no receipt";
+}
+
 TEST_F(CentralLinkTest, NoticesASilentStationAndComesBack) {
     connectLink();
     tickAfter(3); // what was stored before goes first

@@ -1,8 +1,10 @@
 #include "platform/tcp.h"
 
 #include <QDeadlineTimer>
+#include <QEventLoop>
 #include <QTcpServer>
 #include <QTcpSocket>
+#include <QTimer>
 #include <gtest/gtest.h>
 
 using namespace Qt::StringLiterals;
@@ -84,4 +86,27 @@ TEST_F(TcpClient, TellsAnUnreachableHostAsErrorOnly) {
     client.close();
     QCoreApplication::processEvents();
     EXPECT_EQ(events, QStringList({u"failed"_s}));
+}
+
+// Whoever answers a question may close the connection, too.
+TEST_F(TcpClient, IsClosedWhileAQuestionWaitsThatItHasBrought) {
+    for (const auto event : {&tcp::Client::connected, &tcp::Client::dataArrived, &tcp::Client::closed}) {
+        bool isAnswered = false;
+        const auto ask = [&] {
+            QEventLoop question;
+            QObject::connect(client.findChild<QTcpSocket *>(), &QObject::destroyed, &question,
+                             &QEventLoop::quit);
+            QTimer::singleShot(0, &client, &tcp::Client::close);
+            question.exec();
+            isAnswered = true;
+        };
+        const auto asking = QObject::connect(&client, event, &client, ask);
+        client.open(u"127.0.0.1"_s, m_server.serverPort());
+        ASSERT_TRUE(waitUntil([this] { return m_server.hasPendingConnections(); }));
+        QTcpSocket *peer = m_server.nextPendingConnection();
+        peer->write("text");
+        peer->disconnectFromHost();
+        EXPECT_TRUE(waitUntil([&] { return isAnswered; }));
+        QObject::disconnect(asking);
+    }
 }
