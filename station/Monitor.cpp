@@ -12,12 +12,13 @@ using namespace Qt::StringLiterals;
 
 constexpr int turns = 10; // seconds until something that nobody has told is seen at every machine
 
-// Terminals that work on copies wait for the monitor's answer, too.
+// Terminals that work on copies wait for the monitor's answer, too. It comes behind their request, which may
+// be on its way back to them.
 static void tellCopies(const QString &machine) {
     const QStringList bits =
         database::query(u"SELECT QuickUpd FROM z9macs WHERE Id=?"_s, {machine})->texts(0);
-    if (database::copyHolders().tell && !bits.isEmpty())
-        database::copyHolders().tell(ChangeRecord::update(u"Macs"_s)
+    if (database::copyHolders().keep && !bits.isEmpty())
+        database::copyHolders().keep(ChangeRecord::update(u"Macs"_s)
                                          .set(u"QuickUpd"_s, bits.first().toInt())
                                          .where(u"Id"_s, machine)
                                          .text());
@@ -151,7 +152,6 @@ void Monitor::answerQuickUpdates(const QList<Mach> &machines) {
     const QDateTime until = Regional::SafeNow().addSecs(-1);
     for (const Mach &machine : machines) {
         const int request = machine.State.QuickUpd;
-        bool isAnswered = false;
         if (request & 1) {
             database::execute(u"UPDATE z9macs SET QuickUpd=QuickUpd&~1 WHERE Id=?"_s, {machine.Id});
             m_liveRows.derive(Mach::LoadWithStates({machine.Id})); // whoever changes records tells it
@@ -166,10 +166,8 @@ void Monitor::answerQuickUpdates(const QList<Mach> &machines) {
             if (isSimulated && simulatedPieces::record(machine, slot, until))
                 changed(Production, machine.Id, VarnekUtiCommon::DateToStamp(until));
             setBits(machine, done);
-            transaction.commit();
-            isAnswered = true;
-        }
-        if (isAnswered)
             tellCopies(machine.Id);
+            transaction.commit();
+        }
     }
 }

@@ -405,6 +405,19 @@ TEST_F(MonitorTest, AnswersQuickUpdates) {
     EXPECT_FALSE(terminal.synchronize().contains(u"[RE]|0|IM01"_s)) << "nobody has changed its records";
 }
 
+// While others' changes wait for an off-line terminal, its own ones come back to it.
+TEST_F(MonitorTest, AnswersQuickUpdatesOfOffLineTerminalsBehindTheirRequest) {
+    database().run(u"UPDATE z9devi SET KI=1 WHERE Id='TERM2';"
+                   "INSERT INTO z9sybu (`To`,DbOper) VALUES ('TERM2','Macs\tUO\tQuickUpd=0\tId=IM01')"_s);
+    const StationProgram station;
+    TerminalWire terminal(station.port(), u"TERM2"_s);
+    terminal.direct(stamp(0), u"1"_s, u"Upd"_s, u"Macs\tUO\tQuickUpd=2\tId=IM01"_s);
+    EXPECT_EQ(waitFor(u"SELECT QuickUpd FROM z9macs WHERE Id='IM01'"_s, u"146"_s), u"146"_s);
+    EXPECT_EQ(value(u"SELECT GROUP_CONCAT(REGEXP_SUBSTR(DbOper,'[0-9]+') ORDER BY Id) FROM z9sybu WHERE "
+                    "`To`='TERM2' AND DbOper LIKE '%QuickUpd=%'"_s),
+              u"0,2,146"_s);
+}
+
 // Else the last pieces of an order could be behind the start of the next one, and the machine went on with it.
 TEST_F(MonitorTest, WhatIsCountedOnRequestComesBeforeWhatBeginsNow) {
     database().run(u"REPLACE INTO z9conf VALUES ('CENTRAL','Simulation','1');DELETE FROM z9tspr WHERE "
