@@ -296,23 +296,17 @@ ChangeResult RewriteProduction(ChangedProduction &change) {
 namespace {
 
 // Nothing to cancel counts as done.
-bool cancelReport(const modInterfaceClient::Performance &performance, const QString &syncId, bool quiet,
+bool cancelReport(const modInterfaceClient::Performance &performance, const QString &syncId,
                   QList<modInterfaceClient::Performance> &cancelled) {
     if (performance.quantity == 0 || syncId.isEmpty() || syncId.startsWith(u'*'))
         return true;
     QString error;
     const auto told = erpLedger::told(performance, syncId).report; // in the units of the ERP system
-    switch (modInterfaceClient::SendCancelProductionPerformance(performance, quiet, syncId, error)) {
-    case modInterfaceClient::Accepted:
+    const Result answer =
+        modInterfaceClient::SendCancelProductionPerformance(performance, true, syncId, error);
+    if (answer == modInterfaceClient::Accepted)
         cancelled << told.value_or(performance);
-        return true;
-    case modInterfaceClient::SwitchedOff:
-        VarnekCom::SendTrace(u"Delete"_s, VarnekLan::GetMessageText(u"ERPMessageTypeDeactivated"_s));
-        return true;
-    default:
-        showNotice(VarnekLan::GetMessageText(u"StockConsumeCancelError"_s, syncId, error), 5);
-        return false;
-    }
+    return modInterfaceClient::allowsDeletion(answer, syncId, error);
 }
 
 modInterfaceClient::Performance performanceOf(const Tspr &record, const QString &product, double quantity) {
@@ -337,7 +331,7 @@ bool cancelMovement(const Tspr &record, const tsio &movement,
     modInterfaceClient::Performance performance = performanceOf(record, movement.Id_Prod, movement.Qt);
     performance.movement = movement.Id;
     performance.use = isInput ? u"Consumed"_s : u"Produced"_s;
-    return cancelReport(performance, movement.Id_Sync, true, cancelled);
+    return cancelReport(performance, movement.Id_Sync, cancelled);
 }
 
 // The text names what could not be removed; empty: the order alone.
@@ -409,7 +403,7 @@ DeleteResult DeleteProduction(const Tspr &record, int prodType, bool isReported)
             return keepAll();
         modFields::PrepareOwnerFields(
             {.owner = record.Id_Prod, .record = record.Id, .machine = record.Machine()});
-        if (!cancelReport(performanceOf(record, record.Id_Prod, record.Qt), record.Id_Sync, false, cancelled))
+        if (!cancelReport(performanceOf(record, record.Id_Prod, record.Qt), record.Id_Sync, cancelled))
             return keepAll();
     }
     if (isKept) {

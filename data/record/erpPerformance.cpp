@@ -1,6 +1,7 @@
 #include "data/record/erpPerformance.h"
 
 #include "comm/VarnekCom.h"
+#include "comm/trace.h"
 #include "core/common/VarnekUtiCommon.h"
 #include "core/common/modCommon.h"
 #include "core/db/VarnekLogWin.h"
@@ -320,6 +321,16 @@ Result CancelStockConsumption(const StockMovement &record, const QString &syncId
     if (!wasReported(syncId))
         return SwitchedOff;
     return SendCancelProductionPerformance(previousPerformance(record), record.quiet, syncId, error);
+}
+
+bool allowsDeletion(Result answer, const QString &syncId, const QString &error) {
+    if (answer == SwitchedOff)
+        VarnekCom::SendTrace(u"Delete"_s, VarnekLan::GetMessageText(u"ERPMessageTypeDeactivated"_s));
+    if (answer != NotSent && failed(answer)) {
+        notify(u"StockConsumeCancelError"_s, syncId, error);
+        return false;
+    }
+    return true;
 }
 
 } // namespace modInterfaceClient

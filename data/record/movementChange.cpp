@@ -230,17 +230,10 @@ bool ChangeMovement(const tsio &before, tsio &after, const MovementChange &how, 
 // False, and the user knows, when the ERP system insists on its report.
 static bool withdraw(const tsio &movement, const MovementChange &how) {
     QString error;
-    const Result result =
-        CancelStockConsumption(reportOf(movement, how, movement.Qt, 0), movement.Id_Sync, error);
-    if (result == modInterfaceClient::Accepted)
-        return true;
-    if (result == modInterfaceClient::SwitchedOff) {
-        VarnekCom::SendTrace(u"Delete"_s, VarnekLan::GetMessageText(u"ERPMessageTypeDeactivated"_s));
-        return true;
-    }
-    showNotice(VarnekLan::GetMessageText(u"StockConsumeCancelError"_s, movement.Id_Sync, error),
-               noticeSeconds);
-    return false;
+    modInterfaceClient::StockMovement report = reportOf(movement, how, movement.Qt, 0);
+    report.quiet = true;
+    const Result answer = CancelStockConsumption(report, movement.Id_Sync, error);
+    return modInterfaceClient::allowsDeletion(answer, movement.Id_Sync, error);
 }
 
 DeletedMovement DeleteMovement(const tsio &movement, const MovementChange &how) {

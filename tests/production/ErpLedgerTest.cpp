@@ -1,7 +1,9 @@
 // The plant and an ERP system that keeps accounts, refuses at times and is away at others.
 #include "data/record/erpLedger.h"
 #include "core/db/runInTransaction.h"
+#include "core/lang/MessageWindow.h"
 #include "core/localstore/VarnecPDB.h"
+#include "core/system/ScopeGuard.h"
 #include "data/order/Scst.h"
 #include "data/order/productTypes.h"
 #include "data/order/sche.h"
@@ -148,6 +150,43 @@ TEST_F(ErpLedgerTest, AMaterialThatStaysAfterAllIsToldAgain) {
     other.Qt = 9;
     EXPECT_FALSE(modIO::ChangeMovement(usual, other, how, ignored));
     EXPECT_EQ(erp.held(), held);
+    EXPECT_EQ(open(), 0);
+}
+
+TEST_F(ErpLedgerTest, WhatIsDeletedWhileTheErpSystemIsAwayIsTakenBackLater) {
+    clockwork::freezeAt(clockwork::localNow());
+    const modIO::MovementChange how{
+        .orderId = u"X1"_s, .isRecorded = true, .isReported = true, .equivalence = 4};
+    QList<tsio> materials;
+    for (const double quantity : {7.0, 0.4}) {
+        add(u"X1"_s, 100);
+        const Tspr made = records().last();
+        materials << tsio{.Id = u"IO"_s + QString::number(quantity),
+                          .MachDate = made.MachDate,
+                          .Id2 = made.Id,
+                          .IO = 1,
+                          .Id_Prod = u"PA179"_s,
+                          .Qt = quantity};
+        bool ignored = false;
+        ASSERT_TRUE(modIO::AddMovement(materials.last(), how, {}, ignored));
+    }
+    erp.mood = ErpAccounts::Refuses;
+    EXPECT_EQ(DeleteProduction(records().first(), modMain::GoodProduct, true), DeleteResult::Failed);
+    EXPECT_EQ(modIO::DeleteMovement(materials.last(), how), modIO::DeletedMovement::Failed);
+    erp.mood = ErpAccounts::Away;
+    told.clear();
+    QStringList notices;
+    const ScopedValue<std::function<void(const QString &, int)>> listening(
+        messageWindow().showNotice, [&](const QString &text, int) { notices << text; });
+    EXPECT_EQ(DeleteProduction(records().first(), modMain::GoodProduct, true), DeleteResult::Deleted);
+    EXPECT_EQ(modIO::DeleteMovement(materials.last(), how), modIO::DeletedMovement::Deleted);
+    EXPECT_EQ(told + notices, QStringList());
+    EXPECT_EQ(erp.held().size(), 4);
+    erp.mood = ErpAccounts::Fine;
+    clockwork::step(1000);
+    erpLedger::sendOpen();
+    EXPECT_EQ(erp.held(), plant());
+    EXPECT_EQ(erp.held().size(), 1);
     EXPECT_EQ(open(), 0);
 }
 
