@@ -28,6 +28,15 @@ QStringList approvalsOf(const QString &inspection) {
         .split(u',', Qt::SkipEmptyParts);
 }
 
+// Materials are corrected with their production.
+bool isTold(const QString &person, const QString &what) {
+    return database::query(
+               u"SELECT 1 FROM z9regi WHERE DestinationType=0 AND Destination=? AND Viewed='' AND "
+               "Id_Author='CENTRAL' AND RIGHT(Subject,?)=? LIMIT 1"_s,
+               {person, what.size(), what})
+               ->rowCount() > 0;
+}
+
 } // namespace
 
 void EntryConflicts::note(const Change &change, const QString &terminal) {
@@ -45,7 +54,8 @@ void EntryConflicts::note(const Change &change, const QString &terminal) {
     const auto row =
         database::query(u"SELECT Id_Mod,Modified,MachDate FROM %1 WHERE Id=?"_s.arg(sqlTable(table)), {id});
     const QString modified = change.assigned(u"Modified"_s);
-    Overruled overruled{person, table + id, modified}; // the entry is gone
+    const QString place = change.assigned(u"MachDate"_s);
+    Overruled overruled{person, table + id, place.isEmpty() ? modified : place}; // the entry is gone
     if (row->rowCount() > 0) {
         const bool isLater = !change.isRemoval() && row->text(0, 1) > modified;
         if (row->text(0, 0) == person || !(isLater || isUnknownTo(terminal, table, id, row->text(0, 1))))
@@ -53,7 +63,7 @@ void EntryConflicts::note(const Change &change, const QString &terminal) {
         overruled.person = row->text(0, 0);
         overruled.place = row->text(0, 2);
     }
-    if (!overruled.person.isEmpty() && !m_overruled.contains(overruled))
+    if (!overruled.person.isEmpty())
         m_overruled << overruled;
 }
 
@@ -73,8 +83,10 @@ QStringList EntryConflicts::settle() {
         const QString now = VarnekUtiCommon::GetNowStamp();
         const QString machine = VarnekUtiCommon::WithoutStamp(one.place);
         const QDateTime time = VarnekUtiCommon::StampToDate(VarnekUtiCommon::StampOf(one.place));
-        personMessages::write(one.person, u"ChangedElsewhere"_s,
-                              (machine + time.toString(u" yyyy-MM-dd HH:mm"_s)).trimmed(),
+        const QString what = (machine + time.toString(u" yyyy-MM-dd HH:mm"_s)).trimmed();
+        if (isTold(one.person, what))
+            continue;
+        personMessages::write(one.person, u"ChangedElsewhere"_s, what,
                               {.machine = machine, .link = one.link, .when = now});
         persons << one.person;
     }

@@ -114,7 +114,8 @@ TEST_F(CutOffTest, WhoCameToSeveralMachinesStaysThere) {
               u"M120240105100000\t1\nM220240105100000\t1\nM320240105080000\t1\n"_s);
 }
 
-// BOB has corrected T03's first record and deleted the second one, which ANA corrects there.
+// BOB has corrected T03's first record and deleted the second one, which ANA corrects there with its
+// material.
 TEST_F(CutOffTest, WhoseCorrectionIsOverruledReadsSo) {
     database().run(
         u"INSERT INTO z9tspr (Id,MachDate,QT,Id_Mod,Modified) VALUES "
@@ -125,10 +126,14 @@ TEST_F(CutOffTest, WhoseCorrectionIsOverruledReadsSo) {
     TerminalWire offline(station->port(), u"T03"_s);
     for (const QString &id : {u"R1"_s, u"R2"_s, u"R3"_s})
         offline.direct(u"20240105120000"_s, u"1"_s, u"Upd"_s,
-                       u"TSPR\tUO\tQT=7|Id_Mod=ANA|Modified=20240105110000\tId="_s + id);
+                       u"TSPR\tUO\tMachDate=M120240105083000|QT=7|Id_Mod=ANA|Modified=20240105110000\tId="_s +
+                           id);
+    offline.direct(
+        u"20240105120000"_s, u"1"_s, u"Upd"_s,
+        u"TSIO\tUO\tMachDate=M120240105083000|QT=0.0004|Id_Mod=ANA|Modified=20240105110000\tId=IO2"_s);
     EXPECT_EQ(
         database().run(u"SELECT Destination,Link,SUBSTRING_INDEX(Subject,': ',-1) FROM z9regi ORDER BY Id"_s),
-        u"BOB\tTSPRR1\tM1 2024-01-05 08:00\nANA\tTSPRR2\t2024-01-05 11:00\n"_s);
+        u"BOB\tTSPRR1\tM1 2024-01-05 08:00\nANA\tTSPRR2\tM1 2024-01-05 08:30\n"_s);
 }
 
 // What others have done since stays: R2 waits for T03, R4 is deleted, and R5 is so new that its message is
