@@ -320,6 +320,8 @@ void CentralStation::store(TerminalMessage &message, Aftermath &aftermath) {
             carryOut(message, isOurs);
             message.isCorrected |= isOurs && aftermath.missed.repeat(message);
         }
+        for (const Change &row : isOurs ? QList<Change>() : aftermath.missed.repeatLate(message))
+            aftermath.sums.note(row);
         keepForTerminals(message);
         // Whoever starts an order, some of its pieces may have been recorded before.
         if (isEntered || (change.table == u"Scst" && change.isInsertion()))

@@ -17,6 +17,40 @@ bool bringsBack(const Change &correction, const Change &missed) {
     });
 }
 
+bool concernsMany(const Change &change) {
+    const bool isOfAPerson = change.assignedColumns().contains(u"Viewed"_s); // who has seen what was there
+    return change.isUpdate() && change.id().isEmpty() && !isOfAPerson;
+}
+
+// In the row that was written. False: it isn't concerned.
+bool makeIn(const Change &written, const Change &missed) {
+    odbc::Connection &connection = *edb().ConWrite();
+    const QString table = sqlTable(written.table);
+    QString update;
+    if (!(written.isInsertion() || bringsBack(written, missed)) ||
+        !modCommon::BuildChangeSql(connection, table, missed.operation, missed.values, missed.conditions,
+                                   false, update))
+        return false;
+    const QString row = written.isInsertion() ? modCommon::KeyCondition(connection, table, written.values)
+                                              : u"Id="_s + sqlText(written.id());
+    return database::execute(update + u" AND "_s + row) > 0;
+}
+
+// What off-line terminals have brought lately.
+struct Brought {
+    QString stamp;
+    Change change;
+};
+QList<Brought> brought;
+
+void remember(const Change &written) {
+    constexpr int day = 86400; // who has made a change and gone home may bring it the next morning
+    const QString now = VarnekUtiCommon::GetNowStamp(), oldest = VarnekUtiCommon::StampAfter(now, -day);
+    brought.erase(brought.begin(),
+                  std::ranges::find_if(brought, [&](const Brought &one) { return one.stamp >= oldest; }));
+    brought.append({now, written});
+}
+
 } // namespace
 
 const QList<Change> &MissedUpdates::missedBy(const TerminalMessage &message, const QString &table) {
@@ -26,10 +60,7 @@ const QList<Change> &MissedUpdates::missedBy(const TerminalMessage &message, con
     QList<Change> &missed = m_missed[table];
     const QString since = message.id.left(VarnekUtiCommon::stampLength);
     for (const QString &text : TerminalQueue::changesSince(message.sender, table, since)) {
-        const Change change(text);
-        const bool isOfAPerson =
-            change.assignedColumns().contains(u"Viewed"_s); // who has seen what was there
-        if (change.isUpdate() && change.id().isEmpty() && !isOfAPerson)
+        if (const Change change(text); concernsMany(change))
             missed << change;
     }
     return missed;
@@ -37,21 +68,24 @@ const QList<Change> &MissedUpdates::missedBy(const TerminalMessage &message, con
 
 bool MissedUpdates::repeat(const TerminalMessage &message) {
     const Change written(message.change);
-    const QString table = sqlTable(written.table), id = written.id();
-    if (id.isEmpty() || written.isRemoval())
+    if (written.id().isEmpty() || written.isRemoval())
         return false;
-    odbc::Connection &connection = *edb().ConWrite();
+    remember(written);
     bool isAnother = false;
-    for (const Change &missed : missedBy(message, written.table)) {
-        QString update;
-        if ((written.isInsertion() || bringsBack(written, missed)) &&
-            modCommon::BuildChangeSql(connection, table, missed.operation, missed.values, missed.conditions,
-                                      false, update)) {
-            const QString row = written.isInsertion()
-                                    ? modCommon::KeyCondition(connection, table, written.values)
-                                    : u"Id="_s + sqlText(id);
-            isAnother |= database::execute(update + u" AND "_s + row) > 0;
-        }
-    }
+    for (const Change &missed : missedBy(message, written.table))
+        isAnother |= makeIn(written, missed);
     return isAnother;
+}
+
+QList<Change> MissedUpdates::repeatLate(const TerminalMessage &message) {
+    QList<Change> followed;
+    const Change late(message.change);
+    if (!concernsMany(late))
+        return followed;
+    const QString since = message.id.left(VarnekUtiCommon::stampLength);
+    for (const Brought &row : std::as_const(brought)) {
+        if (row.stamp >= since && row.change.table == late.table && makeIn(row.change, late))
+            followed << row.change;
+    }
+    return followed;
 }

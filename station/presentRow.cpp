@@ -60,6 +60,15 @@ QString update(const Change &change, const QString &text) {
     return present.isValid() ? present.text() : text;
 }
 
+// Do the rows fall under the conditions no more after it?
+bool takesAway(const Change &change) {
+    const QStringList conditions = change.conditions.split(u'|'), columns = change.assignedColumns();
+    const auto isSet = [&](const QString &condition) {
+        return columns.contains(condition.section(u'=', 0, 0));
+    };
+    return change.isRemoval() || (change.id().isEmpty() && std::ranges::any_of(conditions, isSet));
+}
+
 } // namespace
 
 std::optional<QString> instead(const QString &text) {
@@ -71,9 +80,9 @@ std::optional<QString> instead(const QString &text) {
     return change.isUpdate() && !change.id().isEmpty() ? update(change, text) : text;
 }
 
-QStringList leftBy(const QString &deletion) {
-    const Change change(deletion);
-    if (!change.isRemoval() || change.conditions.isEmpty() ||
+QStringList leftBy(const QString &text) {
+    const Change change(text);
+    if (!takesAway(change) || change.conditions.isEmpty() ||
         !modDatabases::CopiedTables().contains(change.table))
         return {};
     const QString table = sqlTable(change.table);

@@ -11,8 +11,8 @@ namespace presentRow {
 // A change of several rows, or of one that is gone, stays as it was.
 std::optional<QString> instead(const QString &change);
 
-// Insertions of the rows that are there although they fall under the deletion: they came after it, or it was
-// never committed.
-QStringList leftBy(const QString &deletion);
+// Insertions of the rows that are there although they fall under the deletion, or under a change after which
+// none should: they came after it, or it was never committed.
+QStringList leftBy(const QString &change);
 
 } // namespace presentRow

@@ -327,6 +327,33 @@ TEST_F(CutOffTest, WhatWasRecordedForAFormerNumberFollowsTheOrder) {
     EXPECT_EQ(database().run(u"SELECT Viewed FROM z9spca"_s), u"0\n"_s);
 }
 
+// The same while the station was away: T03 is heard first. A-10 is another order's number by then.
+TEST_F(CutOffTest, WhatWasRecordedForAFormerNumberFollowsAlsoLater) {
+    database().run(
+        u"INSERT INTO z9mach (Id) VALUES ('M1');INSERT INTO z9prod (Id) VALUES ('P1');"
+        "INSERT INTO z9sche (Id,OrderId,MachDate,Id_Prod,Status) VALUES "
+        "('O1','C-10','M120240105080000','P1',2),('O2','A-10','M120240106080000','P1',2);"
+        "INSERT INTO z9scst (Id,Id2,Id_Mach,Status,Created) VALUES ('S1','O1','M1',2,'20240105080000'),"
+        "('S2','O2','M1',2,'20240106080000');"
+        "INSERT INTO z9tspr (Id,MachDate,PN,Id_Prod,QT) VALUES ('R1','M120240105090000','C-10','P1',5),"
+        "('R3','M120240106090000','A-10','P1',0.0004)"_s);
+    TerminalWire offline(station->port(), u"T03"_s);
+    offline.direct(u"20240105110000"_s, u"1"_s, u"Ins"_s,
+                   u"TSPR\tI\tR2|M120240105100500|A-10|P1|0|0|0|7|ANA|20240105110000\t"_s);
+    TerminalWire online(station->port(), u"T01"_s);
+    online.direct(u"20240106090000"_s, u"1"_s, u"New"_s, u"TSPR\tI\tR3|M120240106090000|A-10|P1\t"_s);
+    online.direct(u"20240105100000"_s, u"1"_s, u"Upd TSPR PN"_s,
+                  u"TSPR\tUO\tPN=C-10\tPN=A-10|MachDate>=M120240105080000|MachDate<M121"_s);
+    EXPECT_EQ(database().run(u"SELECT Id,PN FROM z9tspr ORDER BY Id"_s), u"R1\tC-10\nR2\tC-10\nR3\tA-10\n"_s);
+    EXPECT_EQ(database().run(u"SELECT QT FROM z9sche ORDER BY Id"_s), u"12\n0.0004\n"_s);
+    EXPECT_TRUE(
+        database()
+            .run(u"SELECT DbOper FROM z9sybu WHERE `To`='T03' AND DbOper LIKE 'TSPR%' ORDER BY Id DESC "
+                 "LIMIT 1"_s)
+            .contains(u"R3|M120240106090000|A-10"))
+        << "its copy has renumbered that one, too";
+}
+
 // T03 moves orders that it knows as planned: both have been started on M1, one before and one after that. And
 // it starts one there that was moved away.
 TEST_F(CutOffTest, OrdersAreWhereTheyWork) {
