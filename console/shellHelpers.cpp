@@ -41,23 +41,17 @@ QString ImagesPath() {
 
 bool ReportClientUserResult(const ServerLogin &administrator, bool reset, QString &message) {
     const QString everywhere = u"%"_s; // terminals have no fixed address
-    const DatabaseAccount client = VarnecDbWin::ClientAccount();
-    const QStringList hosts = VarnecDbWin::HostsWith({everywhere});
     try {
         ServerConnection connection(administrator);
         odbc::Connection &server = connection.plain();
         VarnecDbWin::CheckClientAccount(server);
         if (reset) {
-            for (const QString &host : hosts)
-                VarnecDbWin::DropAccount(server, VarnecDbWin::AccountAt(client.user, host));
+            const QString user = VarnecDbWin::ClientAccount().user;
+            for (const QString &host : VarnecDbWin::HostsWith({everywhere}))
+                VarnecDbWin::DropAccount(server, VarnecDbWin::AccountAt(user, host));
         }
         VarnecDbWin::CreateClientDbUser(server, everywhere);
-        for (const QString &host : hosts)
-            VarnecDbWin::ChangeAccounts(
-                server,
-                u"ALTER USER %1 IDENTIFIED BY "_s.arg(VarnecDbWin::AccountAt(client.user, host)) +
-                    sqlText(client.password),
-                {client.password});
+        VarnecDbWin::RenewClientPassword(server);
         message = u"Client user was created or updated correctly."_s;
         return true;
     } catch (const RunTimeError &error) {

@@ -290,6 +290,8 @@ bool Recovery::BecomeMaster(const ServerLogin &administrator) {
             grantPermissions(server, {.company = schema.sliced(directorySchema().size() + 1),
                                       .host = m_server,
                                       .otherHost = m_recoveryIP});
+        if (wasSlave) // accounts aren't copied: theirs may have another password by now
+            VarnecDbWin::RenewClientPassword(server.plain());
         explained(u"Could not create users. Error: "_s, [&] { usersCreate(server); });
         takeOver(server, former);
         const QString missing = stopFollowing(server);

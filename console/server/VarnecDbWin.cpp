@@ -144,14 +144,27 @@ void CheckClientAccount(odbc::Connection &server) {
                            "\"GRANT OPTION\" from it first."_s.arg(user));
 }
 
-void RevokeClientDbUser(odbc::Connection &server) {
-    CheckClientAccount(server);
-    const QString user = ClientAccount().user;
+// One for each address from which the user may come.
+static QStringList accountsOf(odbc::Connection &server, const QString &user) {
     const auto hosts = server.query(u"SELECT Host FROM mysql.user WHERE User=?"_s, {user});
     if (!hosts)
         throw RunTimeError(server.lastError().number, server.lastError().text);
-    for (const QString &host : hosts->texts(0)) {
-        const QString account = AccountAt(user, host);
+    QStringList accounts;
+    for (const QString &host : hosts->texts(0))
+        accounts << AccountAt(user, host);
+    return accounts;
+}
+
+void RenewClientPassword(odbc::Connection &server) {
+    const DatabaseAccount client = ClientAccount();
+    for (const QString &account : accountsOf(server, client.user))
+        ChangeAccounts(server, u"ALTER USER %1 IDENTIFIED BY "_s.arg(account) + sqlText(client.password),
+                       {client.password});
+}
+
+void RevokeClientDbUser(odbc::Connection &server) {
+    CheckClientAccount(server);
+    for (const QString &account : accountsOf(server, ClientAccount().user)) {
         ChangeAccounts(server, u"REVOKE ALL PRIVILEGES, GRANT OPTION FROM "_s + account);
         Execute(server, u"KILL USER "_s + account);
     }

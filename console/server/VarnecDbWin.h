@@ -33,6 +33,8 @@ QStringList HostsWith(const QStringList &others);
 // when the server refuses.
 void CreateClientDbUser(odbc::Connection &server, const QString &otherHost);
 void CreateReportsDbUser(odbc::Connection &server, const QString &otherHost);
+// The accounts of the client programs get the password that this computer knows.
+void RenewClientPassword(odbc::Connection &server);
 // The client programs can't open anything there any more, and lose what they have open.
 void RevokeClientDbUser(odbc::Connection &server);
 

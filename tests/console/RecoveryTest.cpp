@@ -284,7 +284,13 @@ TEST_F(RecoveryTest, TheSlaveTakesThePlaceOfADeadMaster) {
     first.plant->run(u"INSERT INTO z9logs (Text) SELECT REPEAT('x',1000) FROM seq_1_to_3000"_s);
     EXPECT_TRUE(waitUntil([&] { return received() > before + 200'000; }));
     first.server.kill();
+    // Since it was made the programs have got another password.
+    second.server.run(u"ALTER USER terminal@'%' IDENTIFIED BY 'former'; "
+                      "CREATE USER terminal@'10.0.0.5' IDENTIFIED BY 'former'"_s);
     apply(second, "optRecovery(0)", {u"Yes"_s});
+    EXPECT_EQ(second.server.run(
+                  u"SELECT COUNT(DISTINCT authentication_string) FROM mysql.user WHERE User='terminal'"_s),
+              u"1\n"_s);
     EXPECT_TRUE(terminal.recordsMore());
     EXPECT_EQ(
         second.server.run(u"SELECT DBIP,DBPort,SrvIP,Subdomain,APIHostClient FROM comp"_s, directory),
