@@ -105,6 +105,8 @@ void RecoverySettings::ApplyRecoveryRole() {
     recovery.Init(nameOfServer(), session.account.host, session.account.port, session.companyId(),
                   entryOf(m_document, "txtRecovery(0)"), entryOf(m_document, "txtRecovery(1)"),
                   entryOf(m_document, "txtRecovery(2)").toInt());
+    auto &chosenRole =
+        settings::at<ui::OptionButton>(m_document, isSlave() ? "optRecovery(1)" : "optRecovery(0)");
     const bool isDone = changeRole(recovery, {session.account.host, session.account.port,
                                               session.account.user, session.account.password});
     m_document.readRole();
@@ -114,6 +116,7 @@ void RecoverySettings::ApplyRecoveryRole() {
         ShowRecoverySettings(); // the former role holds
     if (m_document.settingsPages().SaveSettings() && isDone)
         m_document.SetStatusText(recovery.Msg());
+    chosenRole.setValue(true); // for another try
 }
 
 bool RecoverySettings::changeRole(Recovery &recovery, const ServerLogin &administrator) {

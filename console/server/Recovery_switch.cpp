@@ -193,7 +193,8 @@ void Recovery::takeOver(ServerConnection &server, FormerMaster &former) const {
         return;
     const SlaveState slave(server);
     if (!slave.isSlave()) {
-        if (isMaster(former.settings) && termOf(former.settings) > termOf(settingsOf(server)))
+        // A copy of it that doesn't follow yet has the same term.
+        if (isMaster(former.settings) && termOf(former.settings) >= termOf(settingsOf(server)))
             throw RunTimeError(
                 0, u"%1 is the master now. Make this server its slave first: it may lack what was "
                    "recorded there."_s.arg(partner()));

@@ -321,6 +321,36 @@ TEST_F(RecoveryTest, TheSlaveTakesThePlaceOfADeadMaster) {
     EXPECT_EQ(second.recovery.Hint(), QString());
 }
 
+// The second server has the first one's databases, but can't follow yet.
+TEST_F(RecoveryTest, ACopyOfTheMasterBecomesNoSecondOne) {
+    storeWhatIsMandatory();
+    startAsMaster(first);
+    for (const QString &row : first.plant
+                                  ->run(u"SELECT QUOTE(Var),QUOTE(Val) FROM z9conf WHERE Var LIKE "
+                                        "'Recovery%'"_s)
+                                  .split(u'\n', Qt::SkipEmptyParts))
+        second.plant->run(
+            u"REPLACE INTO z9conf VALUES ('CENTRAL',%1)"_s.arg(QString(row).replace(u'\t', u',')));
+    EXPECT_FALSE(second.recovery.BecomeMaster(second.administrator));
+    EXPECT_TRUE(second.recovery.Msg().contains(u"is the master now"_s))
+        << second.recovery.Msg().toStdString();
+
+    frmDocument document(sessionOf(*second.plant, second.server));
+    document.showModeless();
+    document.showPage(settings::supervisor);
+    settings::at<ui::TextBox>(document, "txtRecovery(2)").setText(QString::number(first.server.port()));
+    auto &slave = settings::at<ui::OptionButton>(document, "optRecovery(1)");
+    slave.setValue(true);
+    first.server.run(u"ALTER USER replication@'127.0.0.1' IDENTIFIED BY 'another'"_s);
+    for (int attempt = 0; attempt < 2; ++attempt) {
+        willPressAll({u"OK"_s, u"Yes"_s});
+        emit settings::at<TarskButton>(document, "cmdRecovery(1)").clicked();
+        EXPECT_TRUE(messages.join(u' ').contains(u"replication"_s)) << messages.join(u'\n').toStdString();
+        EXPECT_TRUE(slave.value()) << "it is still wanted";
+        messages.clear();
+    }
+}
+
 // Once the former master is a slave, terminals leave it.
 TEST_F(RecoveryTest, TerminalsFindTheNewMaster) {
     startAsMaster(first);
