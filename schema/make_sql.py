@@ -129,8 +129,8 @@ def additions():
     for code in tables:
         statements["directory" if code.startswith(DIRECTORY) else "company"] += [
             table_sql(tables, code, "CREATE TABLE IF NOT EXISTS"), added_sql(tables, code)]
-    # The client may take the file for Latin text, depending on where it runs.
-    statements["company"] += [AUDIT_TRIGGERS, "SET NAMES utf8mb4;", *renewed_texts_sql()]
+    # The client may take the file for Latin text, depending on where it runs, and triggers keep that.
+    statements["company"] += ["SET NAMES utf8mb4;", AUDIT_TRIGGERS, *renewed_texts_sql()]
     return {name: "\n".join(texts) + "\n" for name, texts in statements.items()}
 
 

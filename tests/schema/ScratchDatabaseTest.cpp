@@ -68,6 +68,9 @@ TEST_F(ScratchDatabaseTest, DatabasesOfEarlierVersionsAreBroughtUpToDate) {
     EXPECT_EQ(database().run(u"INSERT INTO z9caut (Id) VALUES ('M1-A'); SELECT Id FROM z9caut_a"_s),
               u"M1-A\n"_s)
         << "who had made the trigger is no more, as after a restore on another server";
+    EXPECT_EQ(database().run(u"SELECT DISTINCT CHARACTER_SET_CLIENT FROM information_schema.TRIGGERS WHERE "
+                             "TRIGGER_SCHEMA=DATABASE()"_s),
+              u"utf8mb4\n"_s);
     const QString texts = database().run(u"SELECT en,de FROM z9lang WHERE Id='chkPropagateRes'"_s);
     EXPECT_FALSE(texts.startsWith(u"Propagate to scrap and rework"_s));
     EXPECT_TRUE(texts.endsWith(u"\tEigenes\n"_s));
