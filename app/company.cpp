@@ -51,9 +51,10 @@ bool connectTo(const QString &host, int port, bool &forceToUpdate, QString &erro
     return false;
 }
 
-// The company may have other texts than the last one.
+// The company may have other texts than the last one. Copies of its tables may be as old as the files.
 void updateLanguages() {
-    if (VarnecPDB::PdbGetValue(u"Opt0"_s, u"LanguagesUpdate"_s, u"1"_s).toInt() != 0 &&
+    if (!edb().BolOnlyOffline() &&
+        VarnecPDB::PdbGetValue(u"Opt0"_s, u"LanguagesUpdate"_s, u"1"_s).toInt() != 0 &&
         VarnekLan::UpdateLanguageFiles()) {
         VarnecPDB::PdbSetValue(u"Opt0"_s, u"LanguagesUpdate"_s, u"0"_s);
         VarnekLan::SetDefaultLanguage(); // the windows that come now show them

@@ -22,6 +22,7 @@
 #include "config/frmConfWizard.h"
 #include "consumption/frmTimeCons.h"
 #include "core/db/VarnekLogWin.h"
+#include "core/lang/LanguageFiles.h"
 #include "core/lang/MessageWindow.h"
 #include "core/lang/VarnekLan.h"
 #include "core/lang/earlyTexts.h"
@@ -29,7 +30,6 @@
 #include "core/localstore/VarnecPDB.h"
 #include "core/localstore/modDatabases.h"
 #include "core/system/ProgramState.h"
-#include "core/system/ProgramVersion.h"
 #include "core/system/RunTimeError.h"
 #include "core/ui/RecordForm.h"
 #include "core/ui/VarnekLan_forms.h"
@@ -94,15 +94,6 @@ void startRestarter() {
     const QString restarter = paths::programFolder() + u"/Z9Restart"_s;
     if (QFileInfo::exists(restarter))
         process::start(restarter, {}, paths::programFolder());
-}
-
-// After an update the company's texts may be newer than ours.
-void checkBuild() {
-    const QString build = QString::number(programversion::build);
-    if (installationOption(u"AppBuildPrevious"_s) == build && !program().language.texts.isEmpty())
-        return;
-    VarnecPDB::PdbSetValue(u"Opt0"_s, u"LanguagesUpdate"_s, u"1"_s);
-    VarnecPDB::PdbSetValue(u"Opt0"_s, u"AppBuildPrevious"_s, build);
 }
 
 // The company that was open last. The log-in window tells when it could not be opened, or needs a newer
@@ -183,7 +174,7 @@ void start(const QStringList &arguments, int &step) {
     showStep(u"StartDefaults"_s);
     VarnekCom::CleanPacketFiles();
     step = 320;
-    checkBuild();
+    languagefiles::checkBuild();
     step = 370;
     modGUI_Uti::InitServerOptions();
     login.updateServer = installationOption(u"SrvToUpdateApp"_s);

@@ -1,5 +1,11 @@
 #include "core/lang/LanguageFiles.h"
+#include "core/localstore/VarnecPDB.h"
+#include "core/system/ProgramState.h"
+#include "core/system/ProgramVersion.h"
+#include "platform/paths.h"
 #include "platform/recordstore.h"
+
+#include <QCryptographicHash>
 
 using namespace Qt::StringLiterals;
 
@@ -52,6 +58,28 @@ bool write(const LanguageTable &table, const QString &folder, const std::functio
             RecordFile::removeFile(newPath);
     }
     return complete;
+}
+
+// Of those that came with the program. The build number only tells which databases fit.
+static QString shippedTexts() {
+    QCryptographicHash sum(QCryptographicHash::Sha1);
+    const QDir folder(paths::toOpen(paths::programFolder() + u"/PDBS"_s));
+    for (const QString &name : folder.entryList({nameOf(u"*"_s)}, QDir::Files, QDir::Name)) {
+        QFile file(folder.filePath(name));
+        if (file.open(QIODevice::ReadOnly))
+            sum.addData(&file);
+    }
+    return QString::fromLatin1(sum.result().toHex());
+}
+
+void checkBuild() {
+    const QString build = QString::number(programversion::build), texts = shippedTexts();
+    if (VarnecPDB::PdbGetValue(u"Opt0"_s, u"AppBuildPrevious"_s) == build &&
+        VarnecPDB::PdbGetValue(u"Opt0"_s, u"ShippedTexts"_s) == texts && !program().language.texts.isEmpty())
+        return;
+    VarnecPDB::PdbSetValue(u"Opt0"_s, u"AppBuildPrevious"_s, build);
+    VarnecPDB::PdbSetValue(u"Opt0"_s, u"ShippedTexts"_s, texts);
+    VarnecPDB::PdbSetValue(u"Opt0"_s, u"LanguagesUpdate"_s, u"1"_s);
 }
 
 } // namespace languagefiles

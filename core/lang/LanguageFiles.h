@@ -25,4 +25,8 @@ QString nameOf(const QString &language);
 bool write(const LanguageTable &table, const QString &folder,
            const std::function<void(double)> &progress = {});
 
+// At the start of a program. A new one gets the company's texts with the next connection, since those may be
+// newer, too.
+void checkBuild();
+
 } // namespace languagefiles

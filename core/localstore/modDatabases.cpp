@@ -19,6 +19,7 @@ constexpr Option installationOptions[] = {
     {"MainDBIP", ""},          {"MainDBPort", "10000"}, {"CompanyId_Last", ""},   {"CompanyName_Last", ""},
     {"LanguageDefault", "en"}, {"SrvToUpdateApp", ""},  {"LanguagesUpdate", "1"}, {"AppBuildPrevious", ""},
     {"AddressInFile", ""}, // of the main server, when database.ini was read last
+    {"ShippedTexts", ""},  // which came with the program at the last start
 };
 
 QHash<QString, QString> storedValues(RecordFile &file) {

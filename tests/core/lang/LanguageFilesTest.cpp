@@ -125,6 +125,26 @@ TEST_F(LanguageFiles, KnowsTheTextsOfANewProgram) {
     EXPECT_EQ(VarnecPDB::PdbGetValue(u"Opt0"_s, u"LanguagesUpdate"_s), u"1"_s);
 }
 
+// Also when it fits the same databases as the former one.
+TEST_F(LanguageFiles, ANewProgramGetsTheCompanysTextsAnew) {
+    modDatabases::CheckOptions(false);
+    ASSERT_TRUE(VarnekLan::LoadLanguageFile(u"Z9Lang_es"_s));
+    const QString program = paths::programFolder() + u"/PDBS"_s;
+    ASSERT_TRUE(QDir().mkpath(program));
+    const auto isRequested = [] {
+        VarnecPDB::PdbSetValue(u"Opt0"_s, u"LanguagesUpdate"_s, u"0"_s);
+        languagefiles::checkBuild();
+        return VarnecPDB::PdbGetValue(u"Opt0"_s, u"LanguagesUpdate"_s) == u"1";
+    };
+    LanguageTable shipped = table();
+    for (const QString &text : {u"Stop it"_s, u"Stop now"_s}) {
+        shipped.rows[0].texts = {text, text};
+        ASSERT_TRUE(languagefiles::write(shipped, program));
+        EXPECT_TRUE(isRequested());
+        EXPECT_FALSE(isRequested());
+    }
+}
+
 TEST_F(LanguageFiles, CopiesOnlyLanguageFiles) {
     writeFile(u"Z9LANG_DE.PDB"_s, "x");
     writeFile(u"Z9Lang_en.bak"_s, "x");
