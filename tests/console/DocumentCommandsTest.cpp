@@ -139,9 +139,12 @@ TEST_F(DocumentCommandsTest, TheRoleStaysWhenTheServersDoNotChange) {
     willPressAll({u"OK"_s, u"Yes"_s});
     press(*document, "cmdRecovery(1)");
     EXPECT_TRUE(messages[1].startsWith(u"Could not connect with master. "_s)) << messages[1].toStdString();
-    EXPECT_FALSE(slave.value());
+    EXPECT_TRUE(slave.value()) << "for another try";
     EXPECT_EQ(stored(u"RecoveryRole"_s) + stored(u"RecoveryActive"_s), u"00"_s);
     EXPECT_TRUE(startsBySystem());
+
+    document->settingsPages().LoadCentralSettings();
+    EXPECT_FALSE(slave.value());
 
     // Somebody else has made it a slave.
     store({{u"RecoveryRole"_s, u"1"_s}, {u"RecoveryActive"_s, u"1"_s}});

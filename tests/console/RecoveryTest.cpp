@@ -325,12 +325,17 @@ TEST_F(RecoveryTest, TheSlaveTakesThePlaceOfADeadMaster) {
 TEST_F(RecoveryTest, ACopyOfTheMasterBecomesNoSecondOne) {
     storeWhatIsMandatory();
     startAsMaster(first);
-    for (const QString &row : first.plant
-                                  ->run(u"SELECT QUOTE(Var),QUOTE(Val) FROM z9conf WHERE Var LIKE "
-                                        "'Recovery%'"_s)
-                                  .split(u'\n', Qt::SkipEmptyParts))
+    const QString row = u"INSERT INTO z9comv VALUES ('COLOUR','red')"_s; // without a key
+    first.plant->run(row);
+    second.plant->run(row);
+    for (const QString &setting : first.plant
+                                      ->run(u"SELECT QUOTE(Var),QUOTE(Val) FROM z9conf WHERE Var LIKE "
+                                            "'Recovery%'"_s)
+                                      .split(u'\n', Qt::SkipEmptyParts))
         second.plant->run(
-            u"REPLACE INTO z9conf VALUES ('CENTRAL',%1)"_s.arg(QString(row).replace(u'\t', u',')));
+            u"REPLACE INTO z9conf VALUES ('CENTRAL',%1)"_s.arg(QString(setting).replace(u'\t', u',')));
+    second.server.run(
+        u"SET GLOBAL gtid_slave_pos='%1'"_s.arg(first.server.run(u"SELECT @@gtid_binlog_pos"_s).trimmed()));
     EXPECT_FALSE(second.recovery.BecomeMaster(second.administrator));
     EXPECT_TRUE(second.recovery.Msg().contains(u"is the master now"_s))
         << second.recovery.Msg().toStdString();
@@ -341,14 +346,21 @@ TEST_F(RecoveryTest, ACopyOfTheMasterBecomesNoSecondOne) {
     settings::at<ui::TextBox>(document, "txtRecovery(2)").setText(QString::number(first.server.port()));
     auto &slave = settings::at<ui::OptionButton>(document, "optRecovery(1)");
     slave.setValue(true);
-    first.server.run(u"ALTER USER replication@'127.0.0.1' IDENTIFIED BY 'another'"_s);
-    for (int attempt = 0; attempt < 2; ++attempt) {
-        willPressAll({u"OK"_s, u"Yes"_s});
-        emit settings::at<TarskButton>(document, "cmdRecovery(1)").clicked();
-        EXPECT_TRUE(messages.join(u' ').contains(u"replication"_s)) << messages.join(u'\n').toStdString();
-        EXPECT_TRUE(slave.value()) << "it is still wanted";
+    const auto apply = [&](const QStringList &answers) {
         messages.clear();
-    }
+        willPressAll(answers);
+        emit settings::at<TarskButton>(document, "cmdRecovery(1)").clicked();
+        return messages.join(u'\n');
+    };
+    const QString account = u"ALTER USER replication@'127.0.0.1' IDENTIFIED BY "_s;
+    first.server.run(account + u"'another'"_s);
+    EXPECT_TRUE(apply({u"OK"_s, u"Yes"_s}).startsWith("Could not connect with master."_L1));
+    EXPECT_TRUE(slave.value()) << "it is still wanted";
+    first.server.run(account + u"'it''s\\\\secret'"_s);
+    EXPECT_EQ(apply({u"Yes"_s}), u"Save changes?"_s);
+    first.plant->run(u"INSERT INTO z9logs (Text) VALUES ('behind')"_s);
+    EXPECT_TRUE(waitUntil([&] { return second.plant->run(u"SELECT Text FROM z9logs"_s) == "behind\n"_L1; }));
+    EXPECT_EQ(second.plant->run(u"SELECT Val FROM z9comv"_s), u"red\n"_s);
 }
 
 // Once the former master is a slave, terminals leave it.
