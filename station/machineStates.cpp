@@ -99,10 +99,18 @@ void turn(const QString &machine, bool on, const QString &stamp, const QString &
 }
 
 void entered(const QString &machine, const QString &stamp) {
-    Tstu period;
-    if (arePiecesRecorded() && period.GetStatusByTime(machine, stamp) &&
-        !simulatedPieces::areCountedSince(machine, period.StartTime()))
-        recordPieces(machine, period.StartTime());
+    Tstu period, before;
+    if (!arePiecesRecorded() || !period.GetStatusByTime(machine, stamp) ||
+        !before.DateTimeBefore(machine, period.StartTime()) ||
+        simulatedPieces::areCountedSince(machine, period.StartTime()))
+        return;
+    for (Mach known : Mach::LoadWithStates({machine})) {
+        // The live row may show the new state already.
+        known.State.Id_TU = before.Id_TU;
+        known.State.Id_TUSince = before.StartTime();
+        known.State.TUTypeCurrent = Tius::GetType(before.Id_TU);
+        simulatedPieces::recordAll(known, VarnekUtiCommon::StampToDate(period.StartTime()));
+    }
 }
 
 QHash<QString, int> types() {

@@ -78,10 +78,11 @@ TEST_F(MachineStatesTest, PiecesAreRecordedWhenAMachineStopsAndNeverLost) {
     settings().read();
 }
 
-// The terminal has written the stop already, and then tells of it.
+// The terminal has written the stop already, and the live row shows it, when the station hears of it.
 TEST_F(MachineStatesTest, AStopThatSomebodyEntersCostsNoPieces) {
     database().run(u"REPLACE INTO z9conf VALUES ('CENTRAL','Simulation','1')"_s);
     settings().read();
+    database().run(u"UPDATE z9macs SET Id_TU='MECH',TUTypeCurrent=3,Id_TUSince='%1'"_s.arg(stamp(u"0900"_s)));
     const auto piecesAfter = [](const QString &start, const QString &told) {
         database().run(
             u"DELETE FROM z9tstu WHERE Id='2';UPDATE z9tstu SET EndTime='%1' WHERE Id='1';"
