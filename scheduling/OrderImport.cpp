@@ -11,7 +11,6 @@
 #include "data/machine/Mtp2.h"
 #include "data/machine/Tius.h"
 #include "data/order/Scsc.h"
-#include "data/order/orderEstimates.h"
 #include "data/people/Pers.h"
 #include "platform/regional.h"
 #include "scheduling/scheduleTimes.h"
@@ -291,7 +290,7 @@ void OrderImport::estimate(Row &row) {
     order.EstiMethod = method == u"0" || method == u"1"
                            ? quint8(method.toInt())
                            : quint8(program().options.SchedulingEstimationMethod);
-    order.DueDate = calculatesDueDate ? modScheOperations::PlannedEnd(order) : row.stamp(DueDate);
+    order.DueDate = row.stamp(DueDate);
     modGUI_Uti::ComputeScheduleTimes(order);
     order.Id_Author = program().person.Id;
     order.Created = GetNowStamp();

@@ -41,6 +41,8 @@ std::optional<InputFault> ValidateScheduleInputs(ScheduleInputs &inputs) {
 void ComputeScheduleTimes(sche &order, bool isDurationTyped) {
     const Pers &person = CurrentPerson();
     if (order.EstiMethod != 0 && person.Id_Proc_Associated(order.Id_Mach(), person.Id_Proc)) {
+        if (order.DueDateCalc != 0)
+            order.DueDate = modScheOperations::PlannedEnd(order);
         if (order.DueDate.isEmpty())
             return;
         order.Esti = std::max(0, SecondsBetween(order.PlannedDate(), order.DueDate));

@@ -280,6 +280,25 @@ TEST_F(OrderEndsTest, WhatWasDrawnLongerStaysSoWhereverItIsMoved) {
     EXPECT_EQ(dragged(order, at(3, 21)).EstiDateTime, endOf(u"M1"_s, at(3, 21), 4 * 3600));
 }
 
+// The machine reaches half of what it could, unless somebody knows better.
+TEST_F(OrderEndsTest, TheMethodSaysWhatCounts) {
+    database().run(u"INSERT INTO z9peri (Id,Min) VALUES ('DAY',1440);"
+                   "INSERT INTO z9oees (Id,OEE1TT,OEE1A,OEE1P,OEE1Q) VALUES ('M1',1,1,1,0.5)"_s);
+    sche order = typed({u"M1"_s, at(3, 20), 360});
+    order.EstiMethod = 1;
+    order.DueDateCalc = 0;
+    order.DueDate = DateToStamp(at(6, 18));
+    const auto end = [&](bool isDurationTyped) {
+        sche entered = order;
+        modGUI_Uti::ComputeScheduleTimes(entered, isDurationTyped);
+        return entered.EstiDateTime;
+    };
+    EXPECT_EQ(end(false), endOf(u"M1"_s, at(3, 20), setup + 7200));
+    EXPECT_EQ(end(true), endOf(u"M1"_s, at(3, 20), setup + 3600));
+    database().run(u"UPDATE z9pers SET Id_Proc='M1'"_s);
+    EXPECT_EQ(end(false), order.DueDate) << "as promised";
+}
+
 // Two orders should have begun this morning. One draft is for the same machine, another one waits for the
 // second.
 TEST_F(OrderEndsTest, DraftsArePlannedBehindWhatIsLate) {
