@@ -17,6 +17,18 @@ namespace {
 
 constexpr double goal = 1.2;
 
+// All files beside the program but the restarter, which would stay when it ends.
+QString copyProgram(const QString &folder) {
+    const QDir built(QCoreApplication::applicationDirPath());
+    for (const QFileInfo &file : built.entryInfoList(QDir::AllEntries | QDir::NoDotAndDotDot)) {
+        if (file.fileName() != u"Z9Restart"_s)
+            QFile::link(file.filePath(), folder + u'/' + file.fileName());
+    }
+    const QString program = folder + u"/program"_s; // a link would lead back
+    QFile::copy(QCoreApplication::applicationFilePath(), program);
+    return program;
+}
+
 int runProgram(int argc, char **argv) {
     QApplication application(argc, argv);
     ui::startUp();
@@ -52,10 +64,11 @@ int main(int argc, char **argv) {
         u"port=%1\nuser=%2\npassword=%3\ndirectorySchema=%4\ncompany=Test plant\n"_s
             .arg(QString::number(server.port()), server.user(), server.password(), database.directorySchema())
             .toUtf8());
-    const QString self = QCoreApplication::applicationFilePath();
+    const QTemporaryDir programs;
+    const QString copy = copyProgram(programs.path());
     const QString bare = QCoreApplication::applicationDirPath() + u"/bare_start"_s;
     return bench::compare(
-               "start to the log-in window", goal, 25, [&] { run(self, {u"program"_s}); }, [&] { run(bare); })
+               "start to the log-in window", goal, 25, [&] { run(copy, {u"program"_s}); }, [&] { run(bare); })
                ? 0
                : 1;
 }
