@@ -212,7 +212,7 @@ void Graph::GraphDrawCollection(bool outline) {
         object.Outline = outline;
         try {
             if (hasRoom && !object.hasPlace() && object.ObjType <= GraphObject::ProductionLine)
-                findPlace(object);
+                placeNewOnes(); // the others have been drawn
             object.draw();
         } catch (const RunTimeError &error) {
             tellOnce(object.Id, error);
@@ -220,48 +220,72 @@ void Graph::GraphDrawCollection(bool outline) {
     }
 }
 
-// As large as the others, and beside or above them: as low as there is room, and there as far to the left. On
-// a full picture it covers as little of them as it can.
-void Graph::findPlace(GraphObject &object) const {
-    const double gap = Canvas->em() / 4.0;
-    const QRectF all = QRectF(m_area.OffSetWidth, m_area.OffSetHeight, m_area.ScaleWidth, m_area.ScaleHeight)
-                           .adjusted(gap, gap, -gap, -gap);
-    QSizeF size = all.size() / 4;
-    QList<QRectF> others;
+// As low as there is room, and there as far to the left; without room where least is hidden.
+static QRectF lowestPlace(const QRectF &all, const QSizeF &size, const QList<QRectF> &taken, double &hidden) {
     QList<double> lefts{all.left()}, bottoms{all.bottom()};
-    for (const GraphObject &other : m_objects) {
-        if (!other.hasPlace() || other.ObjType > GraphObject::FreeText)
-            continue;
-        const QRectF box = other.covered();
-        if (other.ObjType <= GraphObject::ProductionLine)
-            size = box.size();
-        others << box.adjusted(-gap, -gap, gap, gap);
-        lefts << others.last().right();
-        bottoms << others.last().top();
+    for (const QRectF &box : taken) {
+        lefts << box.right();
+        bottoms << box.top();
     }
     std::ranges::sort(lefts);
     std::ranges::sort(bottoms, std::greater());
     QRectF place(all.bottomLeft() - QPointF(0, size.height()), size);
-    double least = std::numeric_limits<double>::infinity();
+    hidden = std::numeric_limits<double>::infinity();
     for (const double bottom : std::as_const(bottoms)) {
         for (const double left : std::as_const(lefts)) {
-            const QRectF box({left, bottom - size.height()}, size);
-            double hidden = 0;
-            for (const QRectF &other : std::as_const(others))
-                hidden += (other & box).width() * (other & box).height();
             constexpr double pixel = 1;
-            if (all.contains(box) && hidden < least - pixel) {
-                least = hidden;
-                place = box;
-            }
+            const QRectF box({left, bottom - size.height()}, size);
+            double common = 0;
+            for (const QRectF &other : taken)
+                common += (other & box).width() * (other & box).height();
+            if (!all.contains(box) || common > hidden - pixel)
+                continue;
+            place = box;
+            hidden = common;
+            if (hidden < pixel)
+                return place;
         }
+    }
+    return place;
+}
+
+// Those without a place stand at the lower edge, as large as the others. Where they would hide any, they are
+// narrower.
+void Graph::placeNewOnes() {
+    const double gap = Canvas->em() / 4.0;
+    const QRectF all = QRectF(m_area.OffSetWidth, m_area.OffSetHeight, m_area.ScaleWidth, m_area.ScaleHeight)
+                           .adjusted(gap, gap, -gap, -gap);
+    const auto withGap = [gap](const QRectF &box) { return box.adjusted(-gap, -gap, gap, gap); };
+    QSizeF size = all.size() / 4;
+    QList<QRectF> placed;
+    QList<GraphObject *> newOnes;
+    for (GraphObject &object : m_objects) {
+        const bool canBePressed = object.ObjType <= GraphObject::ProductionLine;
+        if (!object.hasPlace() && canBePressed)
+            newOnes << &object;
+        else if (object.hasPlace() && object.ObjType <= GraphObject::FreeText)
+            placed << withGap(object.covered());
+        if (object.hasPlace() && canBePressed)
+            size = object.covered().size();
     }
     const auto fraction = [this](QPointF point) {
         return GraphPoint{(point.x() - m_area.OffSetWidth) / m_area.ScaleWidth,
                           (point.y() - m_area.OffSetHeight) / m_area.ScaleHeight};
     };
-    object.setCoord(0, fraction(place.topLeft()));
-    object.setCoord(1, fraction(place.bottomRight()));
+    constexpr int narrowest = 4;
+    bool hidesAny = true;
+    for (int part = 1; part <= narrowest && hidesAny; ++part) {
+        QList<QRectF> taken = placed;
+        hidesAny = false;
+        for (GraphObject *object : std::as_const(newOnes)) {
+            double hidden = 0;
+            const QRectF box = lowestPlace(all, {size.width() / part, size.height()}, taken, hidden);
+            hidesAny |= hidden >= 1;
+            taken << withGap(box);
+            object->setCoord(0, fraction(box.topLeft()));
+            object->setCoord(1, fraction(box.bottomRight()));
+        }
+    }
 }
 
 // --- Geometry

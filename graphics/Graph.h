@@ -53,7 +53,7 @@ public:
 
 private:
     void tellOnce(const QString &id, const RunTimeError &error);
-    void findPlace(GraphObject &object) const;
+    void placeNewOnes();
 
     std::vector<GraphObject> m_objects;
     QHash<QString, bool> m_faulty; // elements that can't be drawn

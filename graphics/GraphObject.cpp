@@ -132,6 +132,7 @@ QRectF GraphObject::bounds() const {
 QRectF GraphObject::covered() const {
     QRectF box = bounds();
     box.setBottom(std::max(box.bottom(), m_drawnEnd));
+    box.setRight(std::max(box.right(), m_drawnRight));
     return box;
 }
 
@@ -328,7 +329,9 @@ void GraphObject::DrawText(TextPlace place, bool outline, bool inverted) {
         Canvas->setForeColor(textColor(outline, inverted, {x, y}));
         Canvas->drawText(std::round(x + shadow), std::round(y + shadow), line);
         y += height;
+        if (GraType == TextsOnly) {
+            m_drawnRight = x + Canvas->textWidth(line);
+            m_drawnEnd = y;
+        }
     }
-    if (GraType == TextsOnly)
-        m_drawnEnd = y;
 }

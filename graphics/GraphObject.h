@@ -95,5 +95,6 @@ private:
     QList<GraphPoint> m_points;
     std::array<std::optional<GraphAlert>, alertCells> m_alerts;
     bool m_hasAlerts = false;
-    double m_drawnEnd = 0; // of its texts and signs, as drawn last
+    double m_drawnEnd = 0;   // of its texts and signs, as drawn last
+    double m_drawnRight = 0; // of texts without a box
 };

@@ -55,16 +55,18 @@ TEST_F(AreaPictureTest, WhatHasNoPlaceYetStandsAtTheLowerEdge) {
     load();
     EXPECT_FALSE(picture.isShown()) << "nobody has drawn a plan";
 
-    hall.Graphic.GrLi = {
-        {.Id = u"HALL-M1"_s, .GraType = GraphObject::Tile, .Coords = u"0.05,0.6;0.35,0.95"_s}};
-    load();
-    ASSERT_TRUE(picture.isShown());
-    QStringList seen; // along the lower edge
-    for (int x = 0; x < 400; ++x) {
-        const GraphObject *object = picture.objectAt(x, 270);
-        if (object && !seen.endsWith(object->Id))
-            seen << object->Id;
+    // Beside a large one they are narrower.
+    for (const QString &place : {u"0.05,0.6;0.35,0.95"_s, u"0.05,0.1;0.55,0.95"_s}) {
+        hall.Graphic.GrLi = {{.Id = u"HALL-M1"_s, .GraType = GraphObject::Tile, .Coords = place}};
+        load();
+        ASSERT_TRUE(picture.isShown());
+        QStringList seen; // along the lower edge
+        for (int x = 0; x < 400; ++x) {
+            const GraphObject *object = picture.objectAt(x, 270);
+            if (object && !seen.endsWith(object->Id))
+                seen << object->Id;
+        }
+        EXPECT_EQ(seen, QStringList({u"HALL-M1"_s, u"HALL-M2"_s, u"HALL-M3"_s})) << place.toStdString();
     }
-    EXPECT_EQ(seen, QStringList({u"HALL-M1"_s, u"HALL-M2"_s, u"HALL-M3"_s}));
     resetProgram();
 }
