@@ -223,13 +223,10 @@ void frmMain::chooseShownPeriod() {
     cmbType->setVisible(cmbPeriod->listIndex() > ShownPeriod::Present);
 }
 
-// Who doesn't see costs has a shorter list, where the later numbers stand for others.
+// Who doesn't see costs has a shorter list, where the later ones have other places.
 void frmMain::chooseUsualIndicator() const {
-    constexpr int forEverybody = 2;
-    const int usual = CurrentDevice().DefRatio;
-    const int count = CurrentPerson().HasRole(Pers::SeesConsumption) ? cmbType->listCount() : forEverybody;
-    if (usual < count)
-        cmbType->setListIndex(usual);
+    const QString usual = modGUI_Uti::gridTypes(true).value(CurrentDevice().DefRatio);
+    VarnekUti::SelectListItem(usual, cmbType, true);
 }
 
 void frmMain::FillGridTypes() {

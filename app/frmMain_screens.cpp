@@ -309,13 +309,13 @@ void frmMain::switchMachine() {
     }
     // Of several ways to work, who records states chooses one; for others the central station takes the
     // usual.
-    const bool mayChoose = person.HasRole(Pers::RecordsTimeUsages);
-    if (!isHeard || (mayChoose && Mtp1::LoadIds(m_machine, Tius::Production).size() > 1))
+    const bool hasTimeSheet = person.HasRole(Pers::RecordsTimeUsages);
+    if (!isHeard || (hasTimeSheet && Mtp1::LoadIds(m_machine, Tius::Production).size() > 1))
         return openTimeSheet(onlyProduction);
     if (!tellSwitched(true, now))
         return;
     showSwitched(true);
-    if (!program().options.AllowOnWithFAIs && Tstu().LastTUIsFAI(m_machine))
+    if (hasTimeSheet && !program().options.AllowOnWithFAIs && Tstu().LastTUIsFAI(m_machine))
         openTimeSheet();
 }
 

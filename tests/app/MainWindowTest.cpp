@@ -444,6 +444,11 @@ TEST_F(MainWindowTest, OffersWhatThePersonMaySee) {
     EXPECT_EQ(control<ui::ComboBox>("cmbType").listIndex(), 1);
     EXPECT_EQ(views.listCount(), 8);
     EXPECT_EQ(views.text(), VarnekLan::TranslateText(u"Vistype6"_s));
+    database().run(u"UPDATE z9devi SET DefRatio=4"_s);
+    Devi::DevicesUpdate();
+    begin(u"TWEBER"_s);
+    EXPECT_EQ(control<ui::ComboBox>("cmbType").text(), VarnekLan::TranslateText(u"GRD_TYPE_MTBF"_s))
+        << "also for who sees no costs";
     begin(former);
     EXPECT_EQ(periods.listIndex(), 2);
     EXPECT_TRUE(screen.squared());
