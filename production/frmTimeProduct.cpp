@@ -409,12 +409,12 @@ void frmTimeProduct::showMaterials() {
         VarnekLan::ShowMessage(u"NeedRowOnly1"_s);
         return;
     }
-    if (m_fields.ValidateFieldValue())
+    const ListedProduction record = listed(row);
+    if (RefusesArchived(u"TSPR"_s, record.Id, record.DateTime()) || m_fields.ValidateFieldValue())
         return;
     const modFields::FieldsState typed = modFields::fieldsState();
     m_fields.ShowFieldsPanel(false);
     m_fields.ResetFieldSet();
-    const ListedProduction record = listed(row);
     screens().showMaterials({.product = record.Id_Prod,
                              .owner = record.Id,
                              .orderId = record.PN,

@@ -54,9 +54,11 @@ void Monitor::renew() {
     while (!m_changes.empty()) {
         const auto &[what, change] = *m_changes.begin();
         m_indicators.machineChanged(what.first, change.stamp);
+        // Whoever asks for an order's pieces to be counted waits for that.
+        const QString except = what.second == Orders ? QString() : change.sender;
         tellTerminals(
             u"[RE]|%1|%2|%3|%4"_s.arg(QString::number(what.second), what.first, change.stamp, change.sender),
-            change.sender);
+            except);
         m_changes.erase(m_changes.begin());
     }
 }

@@ -189,10 +189,10 @@ TEST_F(LocateTest, WhoWorkedLongAgoIsFoundToo) {
         showView(view);
         press("cmdSearch");
     };
-    for (const char *one : {"", " AND Id='B'"}) { // one record alone is asked for in another way
+    for (const int records : {2, 1}) { // one alone is asked for in another way
         show(live, u"Data"_s);
         EXPECT_TRUE(control("mshProducts").rowText(1).contains(u"\tRED\tTWEBER\t"_s))
-            << control("mshProducts").rowText(1).toStdString() << one;
+            << records << control("mshProducts").rowText(1).toStdString();
         database().run(u"DELETE FROM z9tspr WHERE Id='B'"_s);
     }
     show(before, u"In&Out"_s);

@@ -54,7 +54,8 @@ TEST_F(ChosenProductionTest, TheFirstPiecesOfAMachineNeedOnePress) {
 // A shift whose records have gone to history is none without production: its pieces would be entered again.
 TEST_F(ChosenProductionTest, AnOldShiftShowsWhatNobodyCanChange) {
     logOn(u"ADMIN"_s);
-    const QString day = realTime::before(VarnekUtiCommon::GetNowStamp()).left(6) + u"01"_s; // of that month
+    constexpr int twoDays = 2 * 24 * 3600;
+    const QString day = VarnekUtiCommon::StampAfter(realTime::startOfLiveRecords(), -twoDays).left(8);
     rows(u"INSERT INTO z9tspr_h (Id,MachDate,PN,Id_Prod,QA,QT) VALUES "
          "('BEFORE','PK01%1','OLD-Ø','BOX100',3,3),('A','PK01%2','OLD-Ø','BOX100',5,0.0004);"
          "INSERT INTO z9tspe_h (Id,MachDate,Id_Pers,`InOut`,OperNames) VALUES "
@@ -72,10 +73,11 @@ TEST_F(ChosenProductionTest, AnOldShiftShowsWhatNobodyCanChange) {
     press(u"cmdInsert"_s);
     EXPECT_EQ(std::exchange(told, {}).last(), VarnekLan::GetMessageText(u"NotOwnerIns"_s));
     pressRow(1);
-    press(u"cmdModify"_s);
-    EXPECT_EQ(std::exchange(told, {}).last(), VarnekLan::GetMessageText(u"RecordArchived"_s));
-    press(u"cmdDelete"_s);
-    EXPECT_EQ(told.last(), VarnekLan::GetMessageText(u"RecordArchived"_s));
+    for (const QString &button : {u"cmdModify"_s, u"cmdDelete"_s, u"cmdIO"_s}) {
+        press(button);
+        ASSERT_FALSE(told.isEmpty()) << button.toStdString();
+        EXPECT_EQ(std::exchange(told, {}).last(), VarnekLan::GetMessageText(u"RecordArchived"_s));
+    }
     EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9tspr WHERE MachDate LIKE 'PK01%1%%'"_s.arg(day)), u"0"_s);
 
     rows(u"DELETE FROM z9tspr_h WHERE Id='A'"_s);

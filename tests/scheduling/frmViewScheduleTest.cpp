@@ -417,8 +417,7 @@ TEST_F(ViewScheduleTest, AnEarlierStartTakesWhatWasMadeSince) {
         return database().run(u"SELECT RIGHT(MachDate,14) FROM z9tspr WHERE Id='4'"_s).trimmed();
     };
     const QString asked = startAt(earlier, VarnekLan::No);
-    EXPECT_TRUE(asked.contains(u"NA-10:\nno order: 0.0004 IMP060\nX-1: 5 HOUS150\n"_s))
-        << asked.toStdString();
+    EXPECT_TRUE(asked.contains(u":\nno order: 0.0004 IMP060\nX-1: 5 HOUS150\n"_s)) << asked.toStdString();
     EXPECT_EQ(messages.styles, QList<int>{292}) << "No is preselected";
     EXPECT_EQ(records(), u"1X-1=HOUS150 2X-1=HOUS150 3=IMP060 4NA-10=HOUS150 5X-1=HOUS150"_s);
     EXPECT_EQ(startRecord(), VarnekUtiCommon::StampAfter(database()

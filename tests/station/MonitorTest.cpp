@@ -268,7 +268,8 @@ TEST_F(MonitorTest, ShowsTheProductOfTheLastResultAndAddsItToTheOrder) {
     terminal.direct(now, u"CENTRAL"_s, u"[IC]|0|AS01|%1|1000"_s.arg(now));
     EXPECT_EQ(value(u"SELECT Id_Prod,Id_ProdSince,LastResultId FROM z9macs WHERE Id='AS01'"_s),
               u"PUMP150\t%1\tR1"_s.arg(now));
-    terminal.direct(now, u"CENTRAL"_s, u"[SU]|AS01|%1||ANA|0|%2"_s.arg(id, now));
+    const QString counted = terminal.direct(now, u"CENTRAL"_s, u"[SU]|AS01|%1||ANA|0|%2"_s.arg(id, now));
+    EXPECT_TRUE(counted.contains(u"[RE]|2|AS01|%1|TERM1"_s.arg(now))) << "who has asked hears of it";
     EXPECT_EQ(value(u"SELECT QT FROM z9sche WHERE Id='%1'"_s.arg(id)).toDouble(),
               order.section(u'\t', 2).toDouble() + 900);
     // People are told the quantity that every list shows, without the scrap.
