@@ -214,6 +214,9 @@ void frmTimeCons::fillTypes(const QString &former, bool showsUnexplained) {
         booked.clear(); // reading the entries tells it
     }
     ConsTypeSet::LeaveOutCosts(booked);
+    QString wanted = std::exchange(m_wantedType, {});
+    if (!wanted.isEmpty())
+        booked << wanted;
     for (const QString &type : std::as_const(booked)) {
         if (!types.contains(type))
             types << type;
@@ -223,7 +226,6 @@ void frmTimeCons::fillTypes(const QString &former, bool showsUnexplained) {
     if (!types.isEmpty())
         cmbConsumptions->setListIndex(0);
     unexplained.removeIf([&](const QString &type) { return !types.contains(type); });
-    QString wanted = std::exchange(m_wantedType, {});
     if (wanted.isEmpty())
         wanted = showsUnexplained && !unexplained.contains(former) ? unexplained.value(0, former) : former;
     VarnekUti::SelectListItem(wanted, cmbConsumptions, true);
@@ -270,13 +272,7 @@ void frmTimeCons::enableCommands() {
     for (TarskButton *button : {cmdJustIssue, cmdDivide, cmdModify, cmdDelete})
         button->setEnabled(mayChange);
     for (TarskButton *button : {cmdNewIssue, cmdIns1Cons})
-        button->setEnabled(hasType && isCurrentPeriod());
-}
-
-// The shift may have ended since the window was opened. False: the present one can't be read, and the person
-// was told.
-bool frmTimeCons::showPresent() {
-    return isCurrentPeriod() || ShowIt({.machine = StrId_Process, .refresh = true, .ignoreHistory = true});
+        button->setEnabled(hasType && BolCurrentPeriod);
 }
 
 void frmTimeCons::showMessages() {

@@ -38,7 +38,6 @@ private:
     enum Panel { Often, IssueEntries, ConsumptionEntries };
     void showPanel(Panel panel);
     void enableCommands();
-    bool showPresent();
     QString chosenPerson() const; // empty: everybody
     void showMessages();
 
@@ -51,6 +50,7 @@ private:
     // --- Entries (frmTimeCons_entry.cpp)
     void connectEntry();
     void clearEntry();
+    bool followTyped(const ui::TextBox *time);
     bool isQuantity(const Consumption &entry); // false after telling
     bool isPossible(const QString &stamp);     // the same
     void insertEntry();

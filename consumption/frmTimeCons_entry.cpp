@@ -63,9 +63,23 @@ bool frmTimeCons::isPossible(const QString &stamp) {
     return false;
 }
 
+// The shift may have ended since the window was opened.
+bool frmTimeCons::followTyped(const ui::TextBox *time) {
+    const auto prepare = [this, panel = m_panel] {
+        clearIssue(); // one without a cause may have been chosen
+        showPanel(panel);
+    };
+    m_wantedType = m_type.Id;
+    const bool follows =
+        followShift(time->text(), {{txtCIssuesId, txtTimeFrom, txtTimeTo, txtStartTime, txtQtCons}}, prepare);
+    m_wantedType.clear();
+    return follows;
+}
+
 void frmTimeCons::insertEntry() {
     modCons::JudgedConsumption entry;
-    if (m_entry.entries.take(entry))
+    if (m_entry.entries.check() &&
+        (!m_entry.isLeftBy(txtStartTime) || followTyped(txtStartTime)) && m_entry.entries.take(entry))
         insert(entry);
 }
 
@@ -111,6 +125,7 @@ void frmTimeCons::modifyEntry() {
         return;
     tell(consumptionChange::change(*former, now, StrDateTime), u"ImputCons"_s);
     reload();
+    m_entry.release();
 }
 
 void frmTimeCons::deleteEntry() {

@@ -168,6 +168,7 @@ void frmTimeCons::changeIssue(tstc issue, tstc now) {
         return;
     tell(consumptionChange::change(issue, std::move(now)), u"ImputTSTC"_s);
     reload();
+    m_issue.release();
 }
 
 // The issue comes as it is stored, or empty.
@@ -199,7 +200,8 @@ bool frmTimeCons::takeIssue(tstc &issue) {
 
 void frmTimeCons::insertTypedIssue() {
     tstc issue;
-    if (takeIssue(issue))
+    if (m_issue.entries.check() &&
+        (!m_issue.isLeftBy(txtTimeFrom) || followTyped(txtTimeFrom)) && takeIssue(issue))
         insertIssue(issue);
 }
 

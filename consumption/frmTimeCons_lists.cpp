@@ -246,6 +246,7 @@ void frmTimeCons::selectFirstOpenIssue() {
         return;
     select(mshCIssues, int(open - m_issues.begin()) + 1);
     reasonPressed(mshCIssues->row());
+    m_issue.release();
 }
 
 void frmTimeCons::rowPressed(int row, int, int) {

@@ -11,7 +11,6 @@
 #include "core/system/ProgramState.h"
 #include "core/system/ScopeGuard.h"
 #include "core/ui/FieldFormat.h"
-#include "core/ui/ShownTexts.h"
 #include "core/ui/Visited.h"
 #include "core/ui/checkedRows.h"
 #include "core/ui/formSize.h"
@@ -239,6 +238,7 @@ std::optional<RecordingWindow::Opened> RecordingWindow::open(ShowRequest request
     StrId_Process = request.machine;
     StrDateTime = request.from;
     StrDateTimeLimit = request.to;
+    BolCurrentPeriod = request.wasPresent || isCurrentPeriod();
     modMain::SetPeriodCaption(StrDateTime, StrDateTimeLimit, lblDateTime);
     return opened;
 }
@@ -261,6 +261,31 @@ bool RecordingWindow::isReportedToErp() const {
 bool RecordingWindow::isCurrentPeriod() const {
     const QString now = VarnekUtiCommon::GetNowStamp();
     return StrDateTime <= now && now < StrDateTimeLimit;
+}
+
+bool RecordingWindow::showPresent() {
+    return isCurrentPeriod() ||
+           ShowIt({.machine = StrId_Process, .refresh = true, .show = false, .ignoreHistory = true});
+}
+
+QString RecordingWindow::momentBehind(const QString &time) const {
+    const QString now = VarnekUtiCommon::GetNowStamp();
+    QString latest = time.isEmpty() ? now : onDayOf(now, time);
+    if (latest > now)
+        latest = VarnekUtiCommon::StampAfter(latest, -secondsOfDay);
+    return BolCurrentPeriod && latest >= StrDateTimeLimit ? latest : QString();
+}
+
+bool RecordingWindow::followShift(const QString &time, ShownTexts entries,
+                                  const std::function<void()> &prepare) {
+    if (momentBehind(time).isEmpty())
+        return true;
+    bool follows = false;
+    entries.keepTyped([&] {
+        follows = showPresent();
+        prepare();
+    });
+    return follows;
 }
 
 bool RecordingWindow::hasSeveralDays() const {
@@ -378,7 +403,8 @@ void RecordingWindow::showPage(Page page) {
                            .to = StrDateTimeLimit,
                            .refresh = true,
                            .returnTo = this,
-                           .ignoreHistory = true});
+                           .ignoreHistory = true,
+                           .wasPresent = BolCurrentPeriod});
 }
 
 bool RecordingWindow::ShowIn(const QString &id, ui::Form *returnTo) {

@@ -14,6 +14,7 @@
 //     finishLook(mshRows);
 #pragma once
 #include "core/system/PlantChanges.h"
+#include "core/ui/ShownTexts.h"
 #include "core/ui/Window.h"
 #include "data/machine/Mach.h"
 #include "platform/ui/FlexGrid.h"
@@ -73,6 +74,15 @@ protected:
     std::optional<Opened> open(ShowRequest request);
     bool isReportedToErp() const; // the machine's records
     bool isCurrentPeriod() const;
+    // The window stays open for days. When the shift that it shows has ended, the present one takes its
+    // place. False: it can't be read, and the person was told.
+    bool showPresent();
+    // The time of something new is the latest such one that has been (empty: now). Its stamp, when that is
+    // behind the shift that was opened as the present one; else nothing.
+    QString momentBehind(const QString &time) const;
+    // Before something new is stored: there the present shift takes the place of the shown one, as above.
+    // What somebody has typed goes along, once `prepare` has brought the entries into sight.
+    bool followShift(const QString &time, ShownTexts entries, const std::function<void()> &prepare);
     // Entries have only a time of day. In a week or a month it is the one nearest to the record (a stamp),
     // else the latest one that has been.
     QString stampOfTime(const QString &time, const QString &record) const;
@@ -112,6 +122,7 @@ protected:
     void closeBoxPressed() override;
 
     Mach m_machine;
+    bool BolCurrentPeriod = false;  // it was the present one when it was opened
     bool m_showsStored = false;     // what the list then lacks is saved
     bool BolRefreshPending = false; // records were changed elsewhere
     // The stamp of what this window records now, and shows by itself. Others may record meanwhile, too.

@@ -240,7 +240,6 @@ bool frmTimeProduct::ShowIt(const ShowRequest &request, const std::optional<Read
         const bool showedPaused = std::exchange(m_showsPaused, false);
         const bool isOutOfDate = opened->isOutOfDate || showedPaused;
         applyPauseState();
-        BolCurrentPeriod = isCurrentPeriod();
         if (isOutOfDate) {
             showNews(opened->otherMachine);
             emptyList();

@@ -174,7 +174,6 @@ private:
     // --- Recording (frmTimeProduct_quick.cpp, frmTimeProduct_insert.cpp)
     ProductionPlace place() const;
     ProductionEntries entries(const QStringList &quantities) const;
-    bool followShift();
     bool followShiftWithEntries();
     void quickInsert(int prodType, bool automatic);
     void recordGood(bool automatic);
@@ -256,7 +255,6 @@ private:
     int BytProdType = modMain::GoodProduct;
     bool m_isProductValid = false;
     bool BolInPct = false;
-    bool BolCurrentPeriod = false;
     bool BolCancelled = false;
     bool BolEntered = false;
     bool m_isEditing = false;

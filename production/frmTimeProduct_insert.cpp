@@ -75,6 +75,13 @@ bool frmTimeProduct::isMeant(bool isTyped, const QStringList &quantities) const 
            VarnekLan::ShowMessage(isNothing ? u"TSPRQtZero"_s : u"RecordSameAgain"_s) == VarnekLan::Yes;
 }
 
+bool frmTimeProduct::followShiftWithEntries() {
+    const QString shown = StrDateTime;
+    return followShift(m_isTimeTyped ? txtTime->text() : QString(), m_entries,
+                       [this] { SetEditorMode(Editor); }) &&
+           (StrDateTime == shown || followMachineNow()); // what was made at the time that was typed
+}
+
 void frmTimeProduct::insertFromEntries() {
     readRules();
     const QString shown = txtProductId->text();

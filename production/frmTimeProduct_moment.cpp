@@ -20,8 +20,10 @@ QString frmTimeProduct::GetRecordDateTime() const {
 
 // What the entries are for: the time that somebody has typed, else now, in a past shift its last second.
 QString frmTimeProduct::moment() const {
-    if (m_isTimeTyped && IsValidTimeText(txtTime->text(), true))
-        return GetRecordDateTime();
+    if (m_isTimeTyped && IsValidTimeText(txtTime->text(), true)) {
+        const QString behind = momentBehind(txtTime->text());
+        return behind.isEmpty() ? GetRecordDateTime() : behind;
+    }
     return BolCurrentPeriod ? QString() : StampAfter(StrDateTimeLimit, -1);
 }
 

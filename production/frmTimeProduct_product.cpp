@@ -10,7 +10,7 @@
 using namespace Qt::StringLiterals;
 
 void frmTimeProduct::StartProductChange() {
-    if (!followShift())
+    if (BolCurrentPeriod && !showPresent())
         return;
     readRules();
     if (!clockIsTrusted())

@@ -56,29 +56,11 @@ void frmTimeProduct::chooseProduct(int prodType, const QString &text, bool takeO
                                        .onlyRelated = onlyRelated});
 }
 
-// The window stays open for days. When the shift that it shows has ended, the present one takes its place.
-// False: it can't be read, and the person was told.
-bool frmTimeProduct::followShift() {
-    return !BolCurrentPeriod || isCurrentPeriod() || ShowIt({.machine = StrId_Process, .show = false});
-}
-
-// What somebody has typed goes along, unless it is still for the shift that has ended.
-bool frmTimeProduct::followShiftWithEntries() {
-    const QString stamp = m_isTimeTyped ? GetRecordDateTime() : GetNowStamp();
-    if (!BolCurrentPeriod || isCurrentPeriod() || stamp < StrDateTimeLimit)
-        return true;
-    bool follows = false;
-    m_entries.keepTyped([&] { follows = followShift(); });
-    txtProductId_LostFocus();
-    SetEditorMode(Editor);
-    return follows;
-}
-
 // --- One press
 
 void frmTimeProduct::quickInsert(int prodType, bool automatic) {
     auto forgetReady = qScopeGuard([this] { m_ready.reset(); }); // else the next pieces would take it
-    if (!followShift())
+    if (BolCurrentPeriod && !showPresent())
         return;
     BolEntered = false;
     BolCancelled = true; // unless it goes on

@@ -155,7 +155,6 @@ bool frmTimeSheet::ShowIt(const ShowRequest &request, CreateStatus create, int f
 
     BolEntryWasCancelled = false;
     BolEntryWasEntered = false;
-    BolPeriodIsCurrent = isCurrentPeriod();
     BolPTPFilter = VarnecPDB::PdbGetValue(u"Opti"_s, u"PTPFilter"_s, u"0"_s) != u"0";
     if (opened->isOutOfDate) {
         showMachine();
@@ -218,7 +217,7 @@ void frmTimeSheet::SetEditPanel(bool edits) {
 void frmTimeSheet::enableCommands() {
     for (TarskButton *button : {cmdTUJust, cmdDivide, cmdInsert, cmdModify, cmdDelete})
         button->setEnabled(!m_isChanging);
-    cmdTUNew->setEnabled(!m_isChanging && BolPeriodIsCurrent);
+    cmdTUNew->setEnabled(!m_isChanging && BolCurrentPeriod);
 }
 
 // --- Keys and other windows

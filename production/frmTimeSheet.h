@@ -185,7 +185,6 @@ private:
     CreateStatus BytCreateStatus = NoNewState;
     bool BolEntryWasCancelled = false;
     bool BolEntryWasEntered = false;
-    bool BolPeriodIsCurrent = false;
     bool BolPTPFilter = false; // also states that the machine does not use
     bool BolErpSync = false;
     bool m_isEditing = false;  // the panel shows the entries of one period

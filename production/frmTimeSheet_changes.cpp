@@ -185,6 +185,7 @@ bool frmTimeSheet::ModifyTimeUsage(const Modification &options, bool &hasLaunche
                    return showRefused();
                showStored([&] { LoadGrid({.selectFirstFAI = options.goToFirstFAI, .noStateFlash = true}); });
                showChosen();          // as it was stored
+               m_chosen.release();
                showBadge(period->Id); // of what was changed, though the next stop may be selected
                return true;
            });
@@ -236,7 +237,16 @@ bool frmTimeSheet::isLatest(const QString &start) const {
 
 bool frmTimeSheet::insert(const Insertion &options, bool &hasLaunched) {
     const bool isTyped = options.start.isEmpty();
-    if (!hasState() || (isTyped && !m_chosen.entries.check()))
+    const auto prepare = [this] {
+        ResetEntryFields(); // a stop without a cause may have been chosen
+        SetEditPanel(true);
+    };
+    if (isTyped && !m_chosen.entries.check())
+        return false;
+    if (isTyped && m_chosen.isLeftBy(txtStartTime) &&
+        !followShift(txtStartTime->text().trimmed(), {{txtTimeUsageId, txtStartTime, txtEndTime}}, prepare))
+        return false;
+    if (!hasState())
         return false;
     // Its time would count twice where the present one belongs to somebody else.
     if (isTyped && m_chosen.record() && !m_chosen.entries.differsFrom(*m_chosen.record()))

@@ -96,10 +96,9 @@ void frmTimeSheet::justify() {
 void frmTimeSheet::startNew() {
     if (!clockIsTrusted())
         return;
-    const bool isCurrent = isCurrentPeriod(); // else the shift has ended since the window was opened
-    if (!isCurrent && !ShowIt({.machine = StrId_Process, .refresh = true, .ignoreHistory = true}))
+    if (!showPresent())
         return;
-    if (isCurrent && BolRefreshPending)
+    if (BolRefreshPending)
         reload();
     chooseState(StartNow, filterFor({}, VarnekUtiCommon::GetNowStamp()));
 }

@@ -119,8 +119,8 @@ void frmTimeSheet::ResetEntryFields() {
 void frmTimeSheet::ResetEntryTimes() {
     txtStartTime->setEnabled(true);
     txtEndTime->setText({});
-    const QString end = BolPeriodIsCurrent ? latestEnd() : QString();
-    BolPeriodIsCurrent &&end.isEmpty() ? showMoment(txtStartTime) : txtStartTime->setText(end);
+    const QString end = BolCurrentPeriod ? latestEnd() : QString();
+    BolCurrentPeriod &&end.isEmpty() ? showMoment(txtStartTime) : txtStartTime->setText(end);
     for (ui::TextBox *box : {txtTimeUsageId, txtStartTime, txtEndTime})
         ShownTexts::remember(box);
 }

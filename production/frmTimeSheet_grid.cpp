@@ -100,7 +100,12 @@ void frmTimeSheet::LoadGrid(const Loading &options) {
         if (last > 0)
             mshTimeUsages->setTopRow(options.scrollToEnd || top < 1 ? last : std::min(top, last));
     }
-    firstFailure > 0 ? selectRow(firstFailure) : followChosen();
+    if (firstFailure > 0) {
+        selectRow(firstFailure);
+        m_chosen.release();
+    } else {
+        followChosen();
+    }
     CheckPendingFailures(options.noStateFlash);
     ShowNextTimeUsage();
 }
@@ -239,7 +244,7 @@ void frmTimeSheet::showNextFailure() {
     }
     const bool seesOtherShifts = CurrentPerson().HasRole(Pers::WorksOutsideShift);
     if (!seesOtherShifts && !isCurrentPeriod()) { // the shift has ended since the window was opened
-        if (!ShowIt({.machine = StrId_Process, .refresh = true, .ignoreHistory = true}) || m_chosen.record())
+        if (!showPresent() || m_chosen.record())
             return;
     }
     const QString first = seesOtherShifts ? firstFailure() : QString();

@@ -15,6 +15,7 @@
 #pragma once
 #include "core/lang/VarnekLan.h"
 #include "core/ui/RecordForm.h"
+#include "core/ui/ShownTexts.h"
 
 #include <algorithm>
 #include <optional>
@@ -37,7 +38,14 @@ public:
 
     void choose(const Record &record) {
         m_record = record;
+        m_isByPerson = true;
         entries.show(record);
+    }
+    // The window has chosen it by itself, or the person has changed what was to be changed.
+    void release() { m_isByPerson = false; }
+    // Does a typed time belong to something else? Beside a record that a person has chosen it never does.
+    bool isLeftBy(const ui::TextBox *time) const {
+        return !m_record || (!m_isByPerson && ShownTexts::isTyped(time));
     }
     void clear() {
         m_record.reset();
@@ -59,4 +67,5 @@ public:
 
 private:
     std::optional<Record> m_record;
+    bool m_isByPerson = false;
 };

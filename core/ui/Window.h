@@ -24,6 +24,7 @@ struct ShowRequest {
     ui::Form *returnTo = nullptr;
     bool show = true;
     bool ignoreHistory = false; // the window takes the place of `returnTo`, as pages do
+    bool wasPresent = false;    // the shift was the present one when a page showed it first
 };
 
 // Whoever chooses another machine or time for a window tells it here. False: it did not open.

@@ -90,6 +90,29 @@ TEST_F(ConsumptionWindowTest, AQuantityIsBookedWithinTheShift) {
     EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9tsco"_s), u"1"_s);
 }
 
+// The window was left open on Monday; its issue without a cause is chosen by itself.
+TEST_F(ConsumptionWindowTest, WhatIsTypedAfterTheShiftIsOfThePresentOne) {
+    rows(u"INSERT INTO z9tstc (Id,MachDate,EndTime,Id_CoTy,Id_ComI) VALUES "
+         "('I1','IM0320240506070000','20240506071000','POWER','FAI'),"
+         "('I2','IM0320240507061000','20240507062000','POWER','FAI')"_s);
+    for (const QString &panel : {u"cmdEditC"_s, u"cmdEditI"_s}) {
+        setTime({2024, 5, 6}, {12, 0});
+        ASSERT_TRUE(window.ShowIt({.machine = u"IM03"_s}));
+        press(panel);
+        setTime({2024, 5, 7}, {7, 0});
+        write(u"txtStartTime"_s, u"06:30:00"_s);
+        write(u"txtQtCons"_s, localform::numberText(0.0004));
+        write(u"txtTimeFrom"_s, u"06:30:00"_s);
+        write(u"txtTimeTo"_s, u"06:40:00"_s);
+        write(u"txtCIssuesId"_s, u"0"_s);
+        press(u"cmdInsert"_s);
+        EXPECT_EQ(told, QStringList()) << panel.toStdString();
+        EXPECT_EQ(window.StrDateTime, u"20240507060000"_s);
+    }
+    EXPECT_EQ(entries(), u"20240507063000 0.0004"_s);
+    EXPECT_EQ(issues(), u"070000 FAI 071000 0,061000 FAI 063000 1200,063000 0  0"_s);
+}
+
 TEST_F(ConsumptionWindowTest, WhatIsEnteredNowStandsInTheList) {
     ASSERT_TRUE(window.ShowIt({.machine = u"IM03"_s}));
     willType({u"5"_s});

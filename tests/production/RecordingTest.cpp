@@ -808,6 +808,20 @@ TEST_F(RecordingTest, TheNextShiftGoesOn) {
     EXPECT_EQ(told, QStringList());
     EXPECT_EQ(window.StrDateTime, next);
     EXPECT_EQ(cells(lastRow(), {3, 17}), u"6 "_s + VarnekUtiCommon::StampAfter(next, 120));
+
+    // Also days later, when the time is one of the shift that was shown; with the order of that time.
+    const QDateTime later = VarnekUtiCommon::StampToDate(next).addDays(2).addSecs(3600);
+    const QString stamp = VarnekUtiCommon::DateToStamp(later.addSecs(-1800));
+    rows(u"INSERT INTO z9tspr (Id,MachDate,Id_Prod,PN) VALUES ('X1','PK01%1','BOX150','X-1'),"
+         "('X2','PK01%2','BOX100','X-2')"_s.arg(VarnekUtiCommon::StampAfter(stamp, -60),
+                                                VarnekUtiCommon::StampAfter(stamp, 60)));
+    clockwork::freezeAt(later);
+    enter(u"txtTime"_s, VarnekUtiCommon::StampToTimeText(stamp));
+    enter(u"txtQ"_s, u"7"_s, 0);
+    press(u"cmdInsert"_s);
+    EXPECT_EQ(told, QStringList());
+    EXPECT_EQ(rows(u"SELECT MachDate,Id_Prod,PN FROM z9tspr WHERE QT=7 AND Id_Author='SHORVAT'"_s),
+              u"PK01%1\tBOX150\tX-1"_s.arg(stamp));
 }
 
 // What counts in percent is stored as a fraction, and typed and shown as people say it.

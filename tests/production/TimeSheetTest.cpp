@@ -362,6 +362,43 @@ TEST_F(TimeSheetTest, TimesInAWeekBelongToTheirRecord) {
     EXPECT_EQ(told, QStringList());
 }
 
+// Nobody opens the window again because a shift has ended: what is typed behind it belongs to the present
+// one.
+TEST_F(TimeSheetTest, WhatIsTypedAfterTheShiftIsOfTheNextOne) {
+    const struct {
+        const char *now, *start, *end, *from, *became;
+    } cases[] = {{"0506140900", "14:02:00", "14:08:00", "0506140000", "0506140200 0506140800"},
+                 {"0506140200", "13:55:00", "13:58:00", "0506060000", "0506135500 0506135800"},
+                 {"0507070000", "06:30:00", "06:40:00", "0507060000", "0507063000 0507064000"}};
+    logOn(u"ADMIN"_s);
+    for (const auto &one : cases) {
+        passTo(QTime(12, 0));
+        sheet.ShowIt({.machine = u"IM03"_s});
+        press(u"cmdEditTU"_s);
+        clockwork::freezeAt(VarnekUtiCommon::StampToDate(u"2024"_s + QLatin1StringView(one.now)));
+        Regional::SetNow(clockwork::localNow());
+        enter(u"txtTimeUsageId"_s, u"SET"_s);
+        enter(u"txtStartTime"_s, QString::fromLatin1(one.start));
+        enter(u"txtEndTime"_s, QString::fromLatin1(one.end));
+        press(u"cmdInsert"_s);
+        EXPECT_EQ(told, QStringList()) << one.now;
+        EXPECT_EQ(sheet.StrDateTime, u"2024"_s + QLatin1StringView(one.from));
+        EXPECT_EQ(rows(u"SELECT CONCAT_WS(' ',RIGHT(MachDate,10),RIGHT(EndTime,10)) FROM z9tstu WHERE "
+                       "MachDate LIKE 'IM03%' AND Id_TU='SET'"_s),
+                  QLatin1StringView(one.became));
+        rows(u"DELETE FROM z9tstu WHERE MachDate LIKE 'IM03%' AND Id_TU='SET'"_s);
+    }
+    // Beside a period that somebody has chosen it belongs to its shift.
+    passTo(QTime(12, 0));
+    sheet.ShowIt({.machine = u"IM03"_s});
+    hand::key(sheet, Qt::Key_Up);
+    passTo(QTime(14, 9));
+    enter(u"txtTimeUsageId"_s, u"SET"_s);
+    enter(u"txtStartTime"_s, u"14:02:00"_s);
+    press(u"cmdInsert"_s);
+    EXPECT_EQ(told.value(0).left(20), texts(u"OutOfWindow"_s).left(20));
+}
+
 TEST_F(TimeSheetTest, PeriodsAreInsertedDividedAndDeleted) {
     logOn(u"ADMIN"_s);
     sheet.ShowIt({.machine = u"IM03"_s});
