@@ -259,13 +259,11 @@ int GetScrapReworkKinds(const QString &machine, const QString &product) {
     const QString timeUsage = GetMachineTimeUsageAt(machine, now, Tius::Production);
     int kinds = 0;
     for (const int kind : {Scrap, Rework}) {
-        // A product without any of its own has that of all products.
         const QStringList related = Prpr::ProdBadRel(product, kind);
         const QList<MachineProduct> made =
             Mtp2::ProductsToChoose(machine, timeUsage, now, kind, program().person.Lang, false);
-        if (std::any_of(made.begin(), made.end(), [&](const MachineProduct &other) {
-                return related.isEmpty() || related.contains(other.Id, Qt::CaseInsensitive);
-            }))
+        if (std::any_of(made.begin(), made.end(),
+                        [&](const MachineProduct &other) { return Prpr::IsAmong(related, other.Id); }))
             kinds |= kind;
     }
     return kinds;

@@ -114,7 +114,7 @@ private:
     void addRow(const modIO::Material &material, int row);
     void removeRow(int row);
     void endSelection();
-    void offerToFinish(bool targetReached);
+    void offerToFinish(const QString &completeOrder);
     bool AddRecord();
     bool MyMod();
     void deleteSelected();

@@ -170,22 +170,17 @@ bool frmIO::AddRecord() {
     if (!how)
         return false;
     toStoredUnit(movement, *how);
-    bool targetReached = false;
-    if (!modIO::AddMovement(movement, *how, *fields, targetReached))
+    QString completeOrder;
+    if (!modIO::AddMovement(movement, *how, *fields, completeOrder))
         return false;
     addRow(shownIn({movement, {.equivalence = how->equivalence}}), last);
-    offerToFinish(targetReached);
+    offerToFinish(completeOrder);
     return true;
 }
 
-void frmIO::offerToFinish(bool targetReached) {
-    if (targetReached && VarnekLan::ShowMessage(u"OrderShouldFinish"_s) == VarnekLan::Yes)
-        the<frmViewSchedule>().ShowIt({.from = StampOf(MachDate),
-                                       .machine = MachineId,
-                                       .refresh = true,
-                                       .filter = txtPN->text(),
-                                       .search = true,
-                                       .returnTo = this});
+void frmIO::offerToFinish(const QString &completeOrder) {
+    if (!completeOrder.isEmpty() && VarnekLan::ShowMessage(u"OrderShouldFinish"_s) == VarnekLan::Yes)
+        the<frmViewSchedule>().ShowIn(completeOrder, this);
 }
 
 // --- Changing
@@ -200,7 +195,7 @@ bool frmIO::MyMod() {
         return false;
     place -= int(selected < place); // the old row goes first
     modIO::Material changed;
-    bool targetReached = false;
+    QString completeOrder;
     if (m_caller == ProductRelations) {
         changed = enteredRelation();
     } else {
@@ -236,14 +231,14 @@ bool frmIO::MyMod() {
         };
         keep(txtQT, &tsio::Qt);
         keep(txtTarget, &tsio::Target);
-        if (!modIO::ChangeMovement(before, after, *how, targetReached, newFields))
+        if (!modIO::ChangeMovement(before, after, *how, completeOrder, newFields))
             return false;
         changed = shownIn({after, {.equivalence = how->equivalence}});
     }
     removeRow(selected);
     addRow(changed, place);
     endSelection();
-    offerToFinish(targetReached);
+    offerToFinish(completeOrder);
     return true;
 }
 

@@ -475,8 +475,8 @@ bool frmStock::consume(Lot &lot, double target, const modIO::MovementChange &how
     }
     for (int i = 0; i < fields.answers.size(); ++i)
         modFields::SetFieldValues(i, fields.answers[i].values); // the ERP system is told of them, too
-    bool targetReached = false;                                 // asked for inputs by who opened the stock
-    if (!modIO::AddMovement(movement, how, fields, targetReached))
+    QString completeOrder;                                      // asked for inputs by who opened the stock
+    if (!modIO::AddMovement(movement, how, fields, completeOrder))
         return false;
     lot.quantity -= lot.consumed;
     lot.consumed = 0;

@@ -135,8 +135,7 @@ void frmTimeProduct::connectControls() {
     goingOn(cmdIns1Rewo, [this] { quickInsert(modMain::Rework, false); });
     goingOn(cmdProdChange, [this] { StartProductChange(); });
     goingOn(cmdPaused, [this] { SetPauseState(false); });
-    // The order of a record that somebody has chosen; what was just made leads to what comes next.
-    command(cmdNextProduct, [this] { showOrders(true, m_hasChosen); });
+    command(cmdNextProduct, [this] { showNextOrders(); });
     command(cmdEditProd, [this] {
         // A record's fields can be typed beside the large buttons, and are saved by "Modify".
         const bool bringsTyped = !m_isEditing && singleRow() > 0 && hasTyped();
@@ -367,18 +366,23 @@ void frmTimeProduct::openInspections() {
     showNewInspections(StrId_Process, this);
 }
 
-void frmTimeProduct::showOrders(bool upcoming, bool ofRecord) {
-    const bool hasRow = ofRecord && mshProducts->row() > 0;
-    the<frmViewSchedule>().ShowIt({.from = StrDateTime,
-                                   .to = StrDateTimeLimit,
-                                   .machine = StrId_Process,
-                                   .refresh = true,
-                                   .status = upcoming && hasRow ? int(frmViewSchedule::EveryStatus)
-                                                                : int(Scst::Working), // all pending ones
-                                   .filter = hasRow ? txtPN->text() : QString(),
-                                   .search = true,
-                                   .upcoming = upcoming,
-                                   .returnTo = this});
+// The order of a record that somebody has chosen; what was just made leads to what comes next.
+void frmTimeProduct::showNextOrders() {
+    const bool hasRow = m_hasChosen && mshProducts->row() > 0;
+    the<frmViewSchedule>().ShowIt(
+        {.from = StrDateTime,
+         .to = StrDateTimeLimit,
+         .machine = StrId_Process,
+         .refresh = true,
+         .status = hasRow ? int(frmViewSchedule::EveryStatus) : int(Scst::Working), // all pending ones
+         .filter = hasRow ? txtPN->text() : QString(),
+         .search = true,
+         .upcoming = true,
+         .returnTo = this});
+}
+
+void frmTimeProduct::finishOrder(const QString &id) {
+    the<frmViewSchedule>().ShowIn(id, this);
 }
 
 void frmTimeProduct::showMessages() {

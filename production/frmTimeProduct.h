@@ -38,7 +38,7 @@ public:
         double quantity = 0;
         QString stamp;
         bool hasLaunched = false; // there are self-inspections to do now
-        bool orderShouldFinish = false;
+        QString orderToFinish;
     };
     // Asks for time, order and quantity of the product in the entries, and records it
     // (frmTimeProduct_quick.cpp). automatic: takes the quantity that stands ready.
@@ -104,7 +104,8 @@ private:
     void takeFieldsUp();
     void paintQuickButtons();
     void openInspections();
-    void showOrders(bool upcoming, bool ofRecord = true);
+    void showNextOrders();
+    void finishOrder(const QString &id);
     void showMessages();
     void showMaterials();
 
@@ -211,7 +212,7 @@ private:
     std::optional<ChangedFields> ChangeOrderFields(const ListedProduction &record, const QString &timeUsage,
                                                    const QString &stamp, bool isEmpty, bool &hasLeft);
     bool countsForOrder(const QString &stamp); // or the person says that it needn't
-    bool isWithinLimits(const Tspr &before, double total, const QString &stamp);
+    bool isWithinLimits(const Tspr &before, const Tspr &after);
     void propagate(const Tspr &record, const QString &standard, const QString &detail);
     void modifyMany(const QList<ListedProduction> &records);
     bool takeOverFromOrder(const ListedProduction &record, const QString &timeUsage,

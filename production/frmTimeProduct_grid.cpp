@@ -8,7 +8,6 @@
 #include "core/ui/gridBars.h"
 #include "core/ui/grids.h"
 #include "data/machine/Mtp2.h"
-#include "data/order/Prpr.h"
 #include "data/order/Scst.h"
 #include "data/order/orderOfPieces.h"
 #include "data/order/sche.h"
@@ -233,18 +232,13 @@ void frmTimeProduct::rowPressed(int row, int col, int shift) {
 
 // A record without an order may belong to the one that the machine worked on then.
 void frmTimeProduct::OfferRunningOrder(const ListedProduction &record) {
-    const auto isOfOrder = [&](const sche &order) {
-        return record.prodType == modMain::GoodProduct ? record.Id_Prod == order.Id_Prod
-                                                       : Prpr::ProdBadRel(order.Id_Prod, record.prodType)
-                                                             .contains(record.Id_Prod, Qt::CaseInsensitive);
-    };
-    const QList<orderOfPieces::Found> working = orderOfPieces::workingAt(StrId_Process, record.DateTime());
-    const auto order = std::ranges::find_if(working, isOfOrder);
-    if (order == working.end() ||
-        VarnekLan::ShowMessage(u"scst_integrity_05"_s, order->OrderId + u": "_s + order->Comment) !=
+    const QList<orderOfPieces::Found> orders =
+        orderOfPieces::thatGet(record.Id_Prod, orderOfPieces::workingAt(StrId_Process, record.DateTime()));
+    if (orders.isEmpty() ||
+        VarnekLan::ShowMessage(u"scst_integrity_05"_s, orders[0].OrderId + u": "_s + orders[0].Comment) !=
             VarnekLan::Yes)
         return;
-    txtPN->setText(order->OrderId);
+    txtPN->setText(orders[0].OrderId);
     modify();
 }
 

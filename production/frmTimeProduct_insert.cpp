@@ -55,7 +55,7 @@ frmTimeProduct::Inserted frmTimeProduct::record(const ProductionRequest &request
             .quantity = prepared.entry.quantity,
             .stamp = stored.stamp,
             .hasLaunched = stored.hasLaunched,
-            .orderShouldFinish = stored.orderShouldFinish};
+            .orderToFinish = stored.orderToFinish};
 }
 
 void frmTimeProduct::tellChanged(const QString &stamp) {
@@ -63,12 +63,14 @@ void frmTimeProduct::tellChanged(const QString &stamp) {
     modScheOperations::tellResult(StrId_Process, stamp);
 }
 
-// A second press, or one after "Delete", is a slip as a rule. Who may not type quantities, since the machine
-// counts them, tells with a record of none what it makes from now on.
+// A second press, or one after "Delete", is a slip as a rule, and who changes the lot of a record has made no
+// more pieces. Who may not type quantities, since the machine counts them, tells with a record of none what
+// it makes from now on.
 bool frmTimeProduct::isMeant(bool isTyped, const QStringList &quantities) const {
-    const bool isRecorded = singleRow() > 0 && !isTyped && !m_isCounted;
+    const bool mayCount = txtQ(0)->enabled();
+    const bool isRecorded = singleRow() > 0 && mayCount && !m_isCounted;
     const bool isNothing =
-        (!isTyped || txtQ(0)->enabled()) && std::ranges::all_of(quantities, [](const QString &quantity) {
+        (!isTyped || mayCount) && std::ranges::all_of(quantities, [](const QString &quantity) {
             return Regional::CSafeDbl(quantity) == 0;
         });
     return (!isRecorded && !isNothing) ||
@@ -111,8 +113,7 @@ void frmTimeProduct::insertFromEntries() {
                 order.Id_Prod == txtProductId->text());
     };
     if (m_machine.LimProdToSche != 0 && !isOfOrder() &&
-        !AskOrNotify(CurrentPerson().HasRole(Pers::Supervisor), u"NeedCurrentOrderSure"_s,
-                     u"NeedCurrentOrder"_s))
+        !ConfirmsOrder(order, txtProductId->text(), CurrentPerson().HasRole(Pers::Supervisor)))
         return;
     const bool staysNow = isNow && !modMain::HasBegunAnother(StrId_Process, asked);
     const auto complete = [&](PreparedProduction &) { return checkIn.apply(); };
@@ -126,6 +127,6 @@ void frmTimeProduct::insertFromEntries() {
                                       .waitsForCounts = true},
                                      quantities, complete);
     followMachine();
-    if (inserted.orderShouldFinish)
-        showOrders(true);
+    if (!inserted.orderToFinish.isEmpty())
+        finishOrder(inserted.orderToFinish);
 }

@@ -117,8 +117,11 @@ bool frmTimeProduct::countsForOrder(const QString &stamp) {
 
 // With an order its whole quantity counts: without what this record had, when it stays there. Scrap has no
 // limit; that there is none of it may be a mistake.
-bool frmTimeProduct::isWithinLimits(const Tspr &before, double total, const QString &stamp) {
-    if (total != before.Qt && !IsLikelyQuantity(place(), txtProductId->text(), total, before))
+bool frmTimeProduct::isWithinLimits(const Tspr &before, const Tspr &after) {
+    const double total = after.Qt;
+    const QString stamp = after.DateTime();
+    const bool isOther = total != before.Qt || after.Id_Prod != before.Id_Prod;
+    if (isOther && !IsLikelyQuantity(place(), after))
         return false;
     if (BytProdType != modMain::GoodProduct)
         return total != 0 || VarnekLan::ShowMessage(u"TSPRQtZero"_s) != VarnekLan::No;
@@ -126,12 +129,12 @@ bool frmTimeProduct::isWithinLimits(const Tspr &before, double total, const QStr
         return true;
     if (m_machine.LimProdToSche == 0)
         return CheckProdLimits(place(), total,
-                               [&] { return TargetUntil(place(), txtProductId->text(), stamp, before.Id); });
+                               [&] { return TargetUntil(place(), after.Id_Prod, stamp, before.Id); });
     double made = 0;
-    const double target = sche::TargetFind(StrId_Process, txtPN->text(), stamp, made);
+    const double target = sche::TargetFind(StrId_Process, after.PN, stamp, made);
     // Bad pieces were taken off what the order has made.
     const bool wasGood = modMain::GetProdType(before.Id_Prod) == modMain::GoodProduct;
-    const double former = before.PN != txtPN->text() ? 0 : wasGood ? before.Qt : -before.Qt;
+    const double former = before.PN != after.PN ? 0 : wasGood ? before.Qt : -before.Qt;
     return CheckProdLimits(place(), made - former + total, [target] { return target; });
 }
 
@@ -187,7 +190,7 @@ void frmTimeProduct::modifyOne(const ListedProduction &record, const QString &st
             record,
             {.changesQuantity = isOther, .stamp = stamp, .prodType = BytProdType, .asksAboutOrder = false}))
         return;
-    if (!isWithinLimits(change.before, after.Qt, stamp))
+    if (!isWithinLimits(change.before, after))
         return;
 
     if (after.Id_Prod != record.Id_Prod || fieldsChanged)

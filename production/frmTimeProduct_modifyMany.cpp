@@ -132,6 +132,7 @@ void frmTimeProduct::modifyMany(const QList<ListedProduction> &records) {
     }
     if (!firstChanged.isEmpty()) {
         tellChanged(firstChanged);
+        m_entries.remember(); // it is stored
         startAnew();
     }
     if (isOutdated || !firstChanged.isEmpty())

@@ -63,9 +63,9 @@ bool frmTimeProduct::InsertProductChange() {
                                      CollectBoxQuantities(false), complete);
     if (goesOn && inserted.isStored)
         SetPauseState(true);
-    if (inserted.orderShouldFinish)
+    if (!inserted.orderToFinish.isEmpty())
         QMetaObject::invokeMethod(
-            this, [this] { showOrders(true); }, Qt::QueuedConnection);
+            this, [this, order = inserted.orderToFinish] { finishOrder(order); }, Qt::QueuedConnection);
     if (inserted.hasLaunched)
         QMetaObject::invokeMethod(this, &frmTimeProduct::openInspections, Qt::QueuedConnection);
     return inserted.isStored;
@@ -97,8 +97,8 @@ frmTimeProduct::Inserted frmTimeProduct::ProdChange(const QString &product, Prod
         return true;
     });
     BolEntered = inserted.isStored;
-    if (inserted.orderShouldFinish)
-        showOrders(true);
+    if (!inserted.orderToFinish.isEmpty())
+        finishOrder(inserted.orderToFinish);
     else if (inserted.isStored)
         goBack();
     return inserted;

@@ -211,17 +211,20 @@ bool frmTimeProduct::askQuantities(bool automatic, const OrderInfo &order) {
             box->setText(FieldToText(BolInPct ? ready * 100 : ready));
             continue;
         }
+        const QString use = BytProdType == modMain::GoodProduct
+                                ? QString()
+                                : u", "_s + VarnekLan::TranslateText(u"TakenOffGood"_s);
         EntryQuestion question{.title = title, .mandatory = true, .promptBeginning = subject.join(u", "_s)};
         if (BolInPct) {
             question.type = PercentValue;
-            question.prompt = order.label + title + u" (%):"_s;
+            question.prompt = order.label + title + u" (%)"_s + use + u':';
             question.proposal = notStored.value(index, u"0"_s);
         } else {
             QString label = m_ready ? m_ready->explanation : QString();
             if (label.isEmpty()) {
                 const QString unit =
                     sche::ProdGetUnit(index, m_calculation.Units, listed(mshProducts->rows() - 1).PN);
-                label = title + (unit.isEmpty() || unit == title ? QString() : u" ("_s + unit + u')');
+                label = title + (unit.isEmpty() || unit == title ? QString() : u" ("_s + unit + u')') + use;
             }
             question.type = NumberValue;
             question.prompt = label + u':';
@@ -250,9 +253,9 @@ frmTimeProduct::Inserted frmTimeProduct::ManualInsert2(bool asksForFields, bool 
     }
     BolEntered |= inserted.isStored;
     BolCancelled = !inserted.isStored;
-    if (inserted.orderShouldFinish) // behind a selection dialog that is still to close
+    if (!inserted.orderToFinish.isEmpty()) // behind a selection dialog that is still to close
         QMetaObject::invokeMethod(
-            this, [this] { showOrders(false); }, Qt::QueuedConnection);
+            this, [this, order = inserted.orderToFinish] { finishOrder(order); }, Qt::QueuedConnection);
     return inserted;
 }
 

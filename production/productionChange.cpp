@@ -52,6 +52,35 @@ bool rewriteRow(const ChangedProduction &change) {
     return VarnekCom::SendChange(subject, columns);
 }
 
+FieldSet proposedFields(const Tspr &record) {
+    const QString machine = record.Machine(), stamp = record.DateTime();
+    const QString standard =
+        Mtp2::GetId(machine, TimeUsageForStandards(machine, stamp), record.Id_Prod, stamp);
+    return modFields::ownerFieldDefs(u"ProF"_s, record.Id_Prod, standard, modFields::OrderFields, machine);
+}
+
+// The next pieces go on with these fields. Those that have what the former product proposes take what the new
+// one does; what people have entered stays.
+bool takeProposed(const Tspr &before, const Tspr &after) {
+    if (before.Id_Prod == after.Id_Prod)
+        return true;
+    const Answers answers;
+    const modFields::KeepFieldSet callers;
+    modFields::ClearFieldSetStack();
+    const FieldSet proposed = proposedFields(after);
+    modFields::fields() = proposedFields(before);
+    modFields::LoadFieldValues(u"ProF"_s, u"PrFi"_s, after.Id, {.matching = true});
+    for (int i = 0; i < modFields::fields().size(); ++i) {
+        const Field &field = modFields::fields()[i];
+        const auto other = std::ranges::find(proposed, field.Var, &Field::Var);
+        if (other != proposed.end() && !field.ValueTexts.isEmpty() &&
+            modFields::comparable(field.ValueTexts) == modFields::comparable({field.Values}))
+            modFields::SetFieldValues(i, {other->Values});
+    }
+    return answers.areAll() && (modFields::enteredAnswers().isEmpty() ||
+                                modFields::SaveFieldValues(u"PrFi"_s, after.Machine(), {}, after.Id));
+}
+
 // The record itself must be changed; the others can be told and left out.
 enum Step { Materials = 1, Record = 2, OfConsumption = 4, Orders = 8, OwnFields = 16 };
 
@@ -63,9 +92,9 @@ int failingStep(const ChangedProduction &change, int leftOut) {
     const LotSamples samples(before);
     const auto countedBefore = orderQuantities::of(before, change.prodTypeBefore);
     FieldSet formerFields;
-    if (change.fields)
+    if (change.fields || before.Id_Prod != after.Id_Prod)
         modFields::ReadFieldValuesInto(formerFields, u"ProF"_s, u"PrFi"_s, before.Id);
-    if (!wasAnswered() || (change.fields && !change.fields->store()))
+    if (!wasAnswered() || !takeProposed(before, after) || (change.fields && !change.fields->store()))
         return OwnFields;
     if (!modIO::CorrectMaterials(before, after, formerFields))
         return Materials;
@@ -84,8 +113,8 @@ int failingStep(const ChangedProduction &change, int leftOut) {
     const auto counted = orderQuantities::of(after, change.prodType);
     if (leftOut & Orders)
         return orderQuantities::countLater(countedBefore + counted) ? 0 : Record;
-    bool targetReached = false;
-    return orderQuantities::change(countedBefore, counted, targetReached) ? 0 : Orders;
+    QString complete; // nobody has made more
+    return orderQuantities::change(countedBefore, counted, complete) ? 0 : Orders;
 }
 
 bool store(const ChangedProduction &change) {
@@ -195,21 +224,20 @@ static bool hasOtherQuantities(const ChangedProduction &change, const Calcs &cal
 bool CountAnew(ChangedProduction &change, const Calcs &calculation, bool hasOtherFields) {
     const Tspr &before = change.before;
     Tspr &after = change.after;
-    double now = 0;
-    if (hasOtherQuantities(change, calculation)) {
-        if (!CalculateWith(change.fields, [&] { return calculate(after, calculation, now); }))
-            return false;
-        after.Qt = now;
-        return true;
+    const bool isTyped = hasOtherQuantities(change, calculation);
+    if (!isTyped) {
+        std::tie(after.Qa, after.Qb, after.Qc, after.Qt) =
+            std::tie(before.Qa, before.Qb, before.Qc, before.Qt);
+        if (after.Id_Prod == before.Id_Prod && !hasOtherFields)
+            return true;
     }
-    std::tie(after.Qa, after.Qb, after.Qc, after.Qt) = std::tie(before.Qa, before.Qb, before.Qc, before.Qt);
-    if (after.Id_Prod == before.Id_Prod && !hasOtherFields)
-        return true;
-    double asBefore = 0;
+    double asBefore = 0, now = 0;
     const bool isKnown = calculate(before, calculation, asBefore);
-    if (!CalculateWith(change.fields, [&] { return isKnown && calculate(after, calculation, now); }))
+    if (!CalculateWith(change.fields,
+                       [&] { return (isKnown || isTyped) && calculate(after, calculation, now); }))
         return false;
-    after.Qt = asFarAsItDiffers(before.Qt, asBefore, now);
+    const bool hasNoShare = before.Qt == 0 || asBefore == 0 || quantities::isSame(asBefore, before.Qt);
+    after.Qt = isTyped && hasNoShare ? now : asFarAsItDiffers(before.Qt, asBefore, now);
     return true;
 }
 

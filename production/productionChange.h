@@ -37,9 +37,9 @@ struct ChangedProduction {
     bool isReported = false;             // the ERP system hears of it
     bool evenIfRefused = true;           // by the ERP system: the person is told
 };
-// Sets the total of `after`. Formula and factors may be others than when it was recorded: only quantities
-// that were corrected are counted as today, and another product or other fields change the total as far as
-// today's calculation differs between both. False: it can't be calculated, and the person was told.
+// Sets the total of `after`. Formula and factors may be others than when it was recorded: other quantities,
+// another product or other fields change the total as far as today's calculation differs between both. False:
+// it can't be calculated, and the person was told.
 bool CountAnew(ChangedProduction &change, const Calcs &calculation, bool hasOtherFields);
 // The same for another product alone, whose fields are stored on the way: the calculation reads them.
 // Nothing: it can't be calculated.

@@ -107,14 +107,23 @@ MadeThen madeAt(const Mach &machine, const QString &stamp) {
     return made;
 }
 
+bool ConfirmsOrder(const sche &order, const QString &product, bool mayDecide) {
+    const bool isForOther = !order.Id_Prod.isEmpty() && !orderOfPieces::isMadeFor(order.Id_Prod, product);
+    const QString question = isForOther ? u"OrderForOtherSure"_s : u"NeedCurrentOrderSure"_s;
+    const QString notice = isForOther ? u"OrderForOther"_s : u"NeedCurrentOrder"_s;
+    const int answer =
+        VarnekLan::ShowMessage(mayDecide ? question : notice, order.OrderId, order.Id_Prod, product);
+    return mayDecide && answer == VarnekLan::Yes;
+}
+
 bool CountsForOrder(const ProductionPlace &place, const QString &product, const QString &orderId,
                     const QString &stamp) {
     const QString &machine = place.machine.Id;
     if (orderId.isEmpty() || place.needsOrder()) // then it must have been at work
         return true;
-    if (orderOfPieces::ofNumber(machine, orderId, stamp))
+    if (const auto worked = orderOfPieces::ofNumber(machine, orderId, stamp))
         return orderOfPieces::fits({machine, false, product, stamp}, orderId) ||
-               VarnekLan::ShowMessage(u"NeedCurrentOrderSure"_s) == VarnekLan::Yes;
+               ConfirmsOrder(*worked, product);
     sche order;
     if (order.GetRecordByProcessAndOrder(machine, orderId) && !order.Started.isEmpty())
         return VarnekLan::ShowMessage(u"OrderBeganLater"_s, order.OrderId,
@@ -158,15 +167,26 @@ bool CheckProdLimits(const ProductionPlace &place, double total, const std::func
            !isRefused(u"LimitProdBelow"_s, options.LimitProdBelow);
 }
 
-bool IsLikelyQuantity(const ProductionPlace &place, const QString &product, double quantity,
-                      const Tspr &record) {
+// Scrap is often entered before the good pieces.
+static double targetForBad(const Tspr &made) {
+    const int type = modMain::GetProdType(made.Id_Prod);
+    double ignored = 0;
+    return made.PN.isEmpty() || (type != modMain::Scrap && type != modMain::Rework)
+               ? 0
+               : sche::TargetFind(made.Machine(), made.PN, made.DateTime(), ignored);
+}
+
+bool IsLikelyQuantity(const ProductionPlace &place, const Tspr &made) {
     constexpr double anyMachine = 1e6;
     constexpr int tenDays = 10 * 24 * 3600;
+    const QString &product = made.Id_Prod;
+    const double quantity = made.Qt;
     const auto isMeant = [&](const QString &key, double first, double second) {
         const bool inPercent =
             modMain::GetFieldValueById(product, u"Prod"_s, u"Id"_s, u"InPct"_s).toInt() != 0;
         return VarnekLan::ShowMessage(key, modCommon::FormatNumberText(first, inPercent),
-                                      modCommon::FormatNumberText(second, inPercent)) == VarnekLan::Yes;
+                                      modCommon::FormatNumberText(second, inPercent),
+                                      made.PN) == VarnekLan::Yes;
     };
     if (quantity > anyMachine) {
         const QString now = VarnekUtiCommon::GetNowStamp();
@@ -174,14 +194,16 @@ bool IsLikelyQuantity(const ProductionPlace &place, const QString &product, doub
             {place.machine.Id, TimeUsageForStandards(place.machine.Id, now), product, now}, tenDays);
         return quantity <= possible || isMeant(u"ProdMoreThanPossible"_s, quantity, 0);
     }
-    if (quantity >= 0)
-        return true;
+    if (quantity >= 0) {
+        const double target = quantity == 0 ? 0 : targetForBad(made);
+        return target == 0 || quantity <= target || isMeant(u"BadMoreThanOrder"_s, target, quantity);
+    }
     const QString ofProduct =
         machineRange(place.machine.Id, place.from, place.to) + u" AND Id_Prod="_s + sqlText(product);
-    double made = 0;
+    double others = 0;
     for (const Tspr &one : record::load<Tspr>({.table = u"TSPR"_s, .where = ofProduct}))
-        made += one.Id == record.Id ? 0 : one.Qt;
-    return made + quantity >= 0 || isMeant(u"ProdLessThanNothing"_s, made, -quantity);
+        others += one.Id == made.Id ? 0 : one.Qt;
+    return others + quantity >= 0 || isMeant(u"ProdLessThanNothing"_s, others, -quantity);
 }
 
 // --- Linked machines
@@ -271,9 +293,9 @@ StoredProduction StoreProduction(modScheOperations::ProductionEntry &entry, bool
     if (result.isConsumptionMissing)
         tellNotSaved(u"ImputCons"_s);
     stored.hasLaunched = result.hasLaunched;
-    stored.orderShouldFinish =
-        result.targetReached &&
-        (automatic || VarnekLan::ShowMessage(u"OrderShouldFinish"_s) == VarnekLan::Yes);
+    if (!result.completeOrder.isEmpty() &&
+        (automatic || VarnekLan::ShowMessage(u"OrderShouldFinish"_s) == VarnekLan::Yes))
+        stored.orderToFinish = result.completeOrder;
     if (result.wasRefused)
         showNotice(VarnekLan::GetMessageText(u"StockProductionDiscarded"_s, result.erpError), 5);
     return stored;

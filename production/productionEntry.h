@@ -75,7 +75,7 @@ bool PrepareProduction(const ProductionPlace &place, const ProductionEntries &en
 
 struct StoredProduction {
     bool isStored = false; // else the person knows why
-    bool orderShouldFinish = false;
+    QString orderToFinish; // it is complete, and the person wants to end it
     bool hasLaunched = false; // there are self-inspections to do now
     QString stamp;
 };
@@ -87,12 +87,15 @@ StoredProduction StoreProduction(modScheOperations::ProductionEntry &entry, bool
 // RunTimeError when that can't be asked. product: empty for several.
 bool CountsForOrder(const ProductionPlace &place, const QString &product, const QString &orderId,
                     const QString &stamp);
+// The order had not been at work then, or is for another product: who may decide is asked, others are told.
+// True: go on.
+bool ConfirmsOrder(const sche &order, const QString &product, bool mayDecide = true);
 // May a total be recorded for a target? The target is worked out only when it counts.
 bool CheckProdLimits(const ProductionPlace &place, double total, const std::function<double()> &target);
 // A scanned code or a slip of the finger is no quantity: the person is asked about more than a machine can
-// make, and about less than was recorded in the period. record: the one that is changed, as it was.
-bool IsLikelyQuantity(const ProductionPlace &place, const QString &product, double quantity,
-                      const Tspr &record = {});
+// make, about more scrap or rework than the order was to make, and about less than was recorded in the
+// period.
+bool IsLikelyQuantity(const ProductionPlace &place, const Tspr &made);
 // What the run of a product should have made until a moment of the period; 0 outside it.
 double TargetUntil(const ProductionPlace &place, const QString &product, const QString &stamp,
                    const QString &record = {});

@@ -353,7 +353,10 @@ bool Preparation::askFields() {
 // --- Quantity and materials
 
 bool Preparation::isWithinLimits() {
-    if (!IsLikelyQuantity(m_place, m_entries.product, m_entry.quantity))
+    if (!IsLikelyQuantity(m_place, {.MachDate = machDate(),
+                                    .PN = m_entry.orderId,
+                                    .Id_Prod = m_entries.product,
+                                    .Qt = m_entry.quantity}))
         return false;
     double target = 0;
     m_total = m_entry.quantity;

@@ -34,7 +34,7 @@ bool RecordRights::CheckOrderStart(const ListedProduction &record, const Change 
     sche order;
     if (order.OrderWasWorkingOnMach(machine, orderId, change.stamp) && order.Id_Prod == product)
         return true;
-    return m_orderIsSettled = AskOrNotify(mayDecide, u"NeedCurrentOrderSure"_s, u"NeedCurrentOrder"_s);
+    return m_orderIsSettled = ConfirmsOrder(order, product, mayDecide);
 }
 
 bool RecordRights::CheckRecordOwnership(const ListedProduction &record, const Change &change) {

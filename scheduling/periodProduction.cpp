@@ -93,9 +93,9 @@ QString productFor(const OrderPeriod &period, const Made &made) {
         return period.product;
     if (made.prodType != modMain::Scrap && made.prodType != modMain::Rework)
         return {};
-    const QStringList ofProduct = Prpr::ProdBadRel(period.product, made.prodType);
-    if (ofProduct.contains(made.product, Qt::CaseInsensitive))
+    if (orderOfPieces::isMadeFor(period.product, made.product))
         return made.product;
+    const QStringList ofProduct = Prpr::ProdBadRel(period.product, made.prodType);
     const QString kind = made.product.mid(Prpr::ProdFather(made.product).size()); // of scrap or rework
     for (const QString &related : ofProduct) {
         if (related.mid(period.product.size()) == kind)

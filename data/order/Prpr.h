@@ -31,6 +31,10 @@ struct Prpr {
     // Scrap (type 1) or rework (2) of a product; the flags are the relations' Confirm, one each.
     static QStringList ProdBadRel(const QString &product, int type, QList<quint8> *flags = nullptr);
     static QString ProdFather(const QString &product); // the good product; empty without one
+    // Is it the product's, of which ProdBadRel has told these? One without any of its own has that of all.
+    static bool IsAmong(const QStringList &ofProduct, const QString &bad) {
+        return ofProduct.isEmpty() || ofProduct.contains(bad, Qt::CaseInsensitive);
+    }
 
     // --- Relations of a product
     // For one piece. Nothing when there was no answer.

@@ -20,16 +20,22 @@ bool isSame(const QString &one, const QString &other) {
     return one.compare(other, Qt::CaseInsensitive) == 0;
 }
 
-// Is it scrap or rework of that product? Several may share theirs, and some stands for all.
-bool isBadOf(const QString &good, const QString &product) {
+bool isBad(const QString &product) {
     const int type = modMain::GetProdType(product);
-    return (type == modMain::Scrap || type == modMain::Rework) &&
-           (Prpr::ProdBadRel(good, type).contains(product, Qt::CaseInsensitive) ||
-            Prpr::ProdFather(product).isEmpty());
+    return type == modMain::Scrap || type == modMain::Rework;
 }
 
-bool isMadeFor(const QString &ordered, const QString &product) {
-    return product.isEmpty() || isSame(ordered, product) || isBadOf(ordered, product);
+enum Fit { None, Possible, Linked };
+Fit fitOf(const QString &ordered, const QString &product) {
+    if (product.isEmpty() || isSame(ordered, product))
+        return Linked;
+    if (!isBad(product))
+        return None;
+    const QStringList ofProduct = Prpr::ProdBadRel(ordered, modMain::GetProdType(product));
+    requireAnswer();
+    if (!Prpr::IsAmong(ofProduct, product))
+        return Prpr::ProdFather(product).isEmpty() ? Possible : None;
+    return ofProduct.isEmpty() ? Possible : Linked;
 }
 
 Tspr lastRecord(const QString &condition) {
@@ -41,13 +47,12 @@ Tspr lastRecord(const QString &condition) {
 
 // Bad pieces are counted with the good ones that the machine makes then.
 Pieces withGoodProduct(Pieces pieces) {
-    const int type = modMain::GetProdType(pieces.product);
-    if (type != modMain::Scrap && type != modMain::Rework)
+    if (!isBad(pieces.product))
         return pieces;
     const QString good = lastRecord(realTime::until(pieces.machine, pieces.stamp) + u" AND "_s +
                                     modMain::IsOfProdType(u"TSPR"_s, modMain::GoodProduct))
                              .Id_Prod;
-    if (!good.isEmpty() && isBadOf(good, pieces.product))
+    if (!good.isEmpty() && isBadOf(good, pieces))
         pieces.product = good;
     return pieces;
 }
@@ -183,6 +188,27 @@ QStringList workedBetween(const QString &machine, const QString &from, const QSt
     return orders;
 }
 
+bool isMadeFor(const QString &ordered, const QString &product) {
+    return fitOf(ordered, product) != None;
+}
+
+QList<Found> thatGet(const QString &product, QList<Found> orders) {
+    QHash<QString, Fit> fits;
+    for (const Found &order : std::as_const(orders))
+        fits.insert(order.Id, fitOf(order.Id_Prod, product));
+    const bool isLinked = std::ranges::find(fits, Linked) != fits.end();
+    orders.removeIf([&](const Found &order) { return fits[order.Id] < (isLinked ? Linked : Possible); });
+    return orders;
+}
+
+bool isBadOf(const QString &good, const Pieces &bad) {
+    const Fit fit = fitOf(good, bad.product);
+    return fit == Linked || (fit == Possible &&
+                             std::ranges::none_of(workingAt(bad.machine, bad.stamp), [&](const Found &order) {
+                                 return fitOf(order.Id_Prod, bad.product) == Linked;
+                             }));
+}
+
 Found find(const Pieces &pieces) {
     return find(pieces, lastRecord(realTime::until(pieces.machine, pieces.stamp)));
 }
@@ -192,8 +218,7 @@ Found find(const Pieces &pieces, const Tspr &last) {
 }
 
 Found find(const Pieces &pieces, const QList<Found> &working, const Tspr &last) {
-    QList<Found> own = working;
-    own.removeIf([&](const Found &order) { return !isMadeFor(order.Id_Prod, pieces.product); });
+    QList<Found> own = thatGet(pieces.product, working);
     if (own.isEmpty() && pieces.needsOrder)
         own = working; // the order says what is made
     if (own.isEmpty())

@@ -52,6 +52,15 @@ Found find(const Pieces &pieces, const QList<Found> &working, const Tspr &last);
 // Whose pieces does the machine make then? For what is inspected and measured of them.
 Found ofMachine(const QString &machine, const QString &stamp);
 
+// Does an order for that product get the pieces? Scrap and rework are of the products that they are linked
+// to; some stands for all, and a product without any of its own has that of all.
+bool isMadeFor(const QString &ordered, const QString &product);
+// Those of the orders that get them: where pieces are linked to the product of one, only such.
+QList<Found> thatGet(const QString &product, QList<Found> orders);
+// Is it scrap or rework of the good product that the machine made last? An order that works then for a
+// product with a link to it goes first.
+bool isBadOf(const QString &good, const Pieces &bad);
+
 // Can they belong to an order of that number? None can when all of these have ended, or are for other
 // products.
 bool fits(const Pieces &pieces, const QString &orderId);

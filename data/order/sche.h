@@ -220,8 +220,9 @@ struct sche {
         bool operator==(const Quantity &) const = default;
     };
     // Adds what was made to the order that ran then, and to that period of its history. True also when there
-    // was no such order. The flag changes with good quantities only.
-    static bool UpdateOrder(const Quantity &made, bool &targetReached);
+    // was no such order. complete: the order, when these good quantities reach its target and it can still
+    // end.
+    static bool UpdateOrder(const Quantity &made, QString &complete);
     // The central station adds up anew what was recorded for it, or for all orders of a number: where
     // UpdateOrder has failed, they get the quantity soon.
     bool AskToCount() const;

@@ -188,21 +188,22 @@ void sche::UpdateComment(const QString &id, const QString &comment) {
         record::tellRefused(VarnekLan::TranslateText(u"Schedule"_s));
 }
 
-bool sche::UpdateOrder(const Quantity &made, bool &targetReached) {
+bool sche::UpdateOrder(const Quantity &made, QString &complete) {
     // Other terminals add to the same order.
-    bool isReached = targetReached;
+    QString reached;
     const bool added = runInTransaction([&] {
         const std::optional<sche> order = locked(made);
         if (!order)
             return true;
         const bool counts = order->Recurring == 0 || isOfLastStart(*order, made);
         const double quantity = order->Qt + (made.kind == Good ? made.quantity : -made.quantity);
-        isReached = counts && reaches(quantity, order->Target);
+        const bool canEnd = counts && order->Status < Scst::Ended;
+        reached = canEnd && reaches(quantity, order->Target) ? order->Id : QString();
         return (!counts || UpdateFields(order->Id, update().set(u"QT"_s, quantity))) &&
                Scst::UpdateQuantity(order->Id, made.dateTime, made.quantity, made.kind, made.machine);
     });
-    if (made.kind == Good && added)
-        targetReached = isReached;
+    if (made.kind == Good && added && !reached.isEmpty())
+        complete = reached;
     return added;
 }
 

@@ -82,7 +82,7 @@ bool isOwnerThere(const tsio &movement, QString &failed) {
 }
 
 // Steps of a transaction that change what came out: the orders that it was made for get the difference.
-bool withOrders(const tsio &movement, const MovementChange &how, bool &targetReached,
+bool withOrders(const tsio &movement, const MovementChange &how, QString &completeOrder,
                 const std::function<bool()> &steps) {
     if (!how.countsForOrder)
         return steps();
@@ -91,7 +91,7 @@ bool withOrders(const tsio &movement, const MovementChange &how, bool &targetRea
         return wasAnswered() && steps();
     const auto before = orderQuantities::of(owner, modMain::GoodProduct);
     return steps() &&
-           orderQuantities::change(before, orderQuantities::of(owner, modMain::GoodProduct), targetReached);
+           orderQuantities::change(before, orderQuantities::of(owner, modMain::GoodProduct), completeOrder);
 }
 
 bool isRefused(Result result) {
@@ -113,7 +113,7 @@ bool reportNew(const modInterfaceClient::Performance &performance, QString &sync
 
 // --- Adding
 
-bool AddMovement(tsio &movement, const MovementChange &how, const NewFields &fields, bool &targetReached) {
+bool AddMovement(tsio &movement, const MovementChange &how, const NewFields &fields, QString &completeOrder) {
     movement.Id_Sync.clear();
     movement.QTPrev = 0;
     modInterfaceClient::Performance performance;
@@ -137,7 +137,7 @@ bool AddMovement(tsio &movement, const MovementChange &how, const NewFields &fie
         if (!modFieldsGen::InsertFieldValues(fields.request, fields.answers))
             return false;
         failed = u"TheRelations"_s;
-        return withOrders(movement, how, targetReached, [&] { return record::sendNew(movement); }) &&
+        return withOrders(movement, how, completeOrder, [&] { return record::sendNew(movement); }) &&
                (!how.isRecorded || Consumption::CreateByLink(causeOf(movement)));
     };
     if (runInTransaction(steps, &reason))
@@ -166,7 +166,7 @@ static void restore(const tsio &before, const MovementChange &how, const tsio &r
                             wasTold ? reported.Id_Sync : QString());
 }
 
-bool ChangeMovement(const tsio &before, tsio &after, const MovementChange &how, bool &targetReached,
+bool ChangeMovement(const tsio &before, tsio &after, const MovementChange &how, QString &completeOrder,
                     const std::optional<NewFields> &newFields) {
     QString failed;
     if (!isAsRead(before, failed)) { // the ERP system needn't hear of it
@@ -212,7 +212,7 @@ bool ChangeMovement(const tsio &before, tsio &after, const MovementChange &how, 
                         : modFields::SaveFieldValues(u"PrFi"_s, after.Machine(), {}, after.Id)))
             return false;
         failed = u"TheRelations"_s;
-        return withOrders(after, how, targetReached,
+        return withOrders(after, how, completeOrder,
                           [&] { return record::sendUpdate<tsio>(after.Id, columns); }) &&
                (!how.isRecorded ||
                 Consumption::UpdateByLink(causeOf(after), {before.Id_Prod, before.MachDate}));
@@ -260,7 +260,7 @@ DeletedMovement DeleteMovement(const tsio &movement, const MovementChange &how) 
                                    .set(u"Modified"_s, VarnekUtiCommon::GetNowStamp());
         if (isWithdrawn)
             emptied.set(u"Id_Sync"_s, {});
-        bool ignored = false; // they have less now
+        QString ignored; // they have less now
         return withOrders(movement, how, ignored,
                           [&] { return record::sendUpdate<tsio>(movement.Id, emptied); });
     };

@@ -24,11 +24,11 @@ struct NewFields {
     modFieldsGen::NewValuesRequest request;
     modFieldsGen::EnteredValues answers;
 };
-// A new record; gives it its ERP id. targetReached: the order has all that it is to make.
-bool AddMovement(tsio &movement, const MovementChange &how, const NewFields &fields, bool &targetReached);
+// A new record; gives it its ERP id. completeOrder: has all that it is to make, and may end.
+bool AddMovement(tsio &movement, const MovementChange &how, const NewFields &fields, QString &completeOrder);
 
 // The fields are those of the current set; another product has new ones.
-bool ChangeMovement(const tsio &before, tsio &after, const MovementChange &how, bool &targetReached,
+bool ChangeMovement(const tsio &before, tsio &after, const MovementChange &how, QString &completeOrder,
                     const std::optional<NewFields> &newFields = {});
 
 enum class DeletedMovement {

@@ -190,22 +190,23 @@ Quantities of(const Tspr &production, int prodType) {
     return all;
 }
 
-bool add(const Quantities &made, bool &targetReached) {
-    return std::ranges::all_of(
-        made, [&](const sche::Quantity &one) { return sche::UpdateOrder(one, targetReached); });
+bool add(const Quantities &made, QString &complete) {
+    complete.clear();
+    return std::ranges::all_of(made,
+                               [&](const sche::Quantity &one) { return sche::UpdateOrder(one, complete); });
 }
 
 bool takeAway(const Quantities &made) {
     return std::ranges::all_of(made, [](sche::Quantity one) {
         one.quantity = -one.quantity;
-        bool ignored = false; // it has less now
+        QString ignored; // it has less now
         return sche::UpdateOrder(one, ignored);
     });
 }
 
-bool change(Quantities before, Quantities after, bool &targetReached) {
+bool change(Quantities before, Quantities after, QString &complete) {
     after.removeIf([&](const sche::Quantity &one) { return before.removeOne(one); });
-    return takeAway(before) && add(after, targetReached);
+    return takeAway(before) && add(after, complete);
 }
 
 bool countLater(const Quantities &made) {

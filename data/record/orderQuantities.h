@@ -11,9 +11,9 @@ using Quantities = QList<sche::Quantity>;
 
 // As the production and its outputs are stored now: for steps of a transaction that changes them.
 Quantities of(const Tspr &production, int prodType);
-bool add(const Quantities &made, bool &targetReached);
+bool add(const Quantities &made, QString &complete); // complete: one that may end now
 bool takeAway(const Quantities &made);
-bool change(Quantities before, Quantities after, bool &targetReached); // what stays is left alone
+bool change(Quantities before, Quantities after, QString &complete); // what stays is left alone
 // The central station adds them up instead.
 bool countLater(const Quantities &made);
 // An order of that number works there from, or until, another one of these moments than before: it shares its

@@ -93,7 +93,7 @@ int storeSteps(const ProductionEntry &entry, bool withOrder, Registration &resul
         return Registration::NotInserted;
     const auto forOrders =
         entry.advancesOrder ? orderQuantities::of(made, entry.prodType) : orderQuantities::Quantities();
-    if (withOrder && !orderQuantities::add(forOrders, result.targetReached))
+    if (withOrder && !orderQuantities::add(forOrders, result.completeOrder))
         return Registration::OrderNotUpdated;
     if (!withOrder && !orderQuantities::countLater(forOrders))
         return Registration::NotInserted;

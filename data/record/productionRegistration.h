@@ -84,7 +84,7 @@ struct Registration {
     QString message; // link of the one about the ERP system's refusal
     bool wasRefused = false;
     QString erpError;
-    bool targetReached = false;        // the order may end
+    QString completeOrder;             // it has all that it was to make, and may end
     bool hasLaunched = false;          // there are self-inspections to do now
     bool isConsumptionMissing = false; // the rest is stored
 };

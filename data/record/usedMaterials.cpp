@@ -2,6 +2,8 @@
 
 #include "core/db/requireAnswer.h"
 #include "data/order/Prpr.h"
+#include "data/order/modPr.h"
+#include "data/order/orderOfPieces.h"
 #include "data/order/productTypes.h"
 #include "data/realTime.h"
 #include "data/record/Tspr.h"
@@ -99,8 +101,8 @@ std::optional<MaterialLists> materialsOfLastRecord(const Pieces &made) {
 // Several products may have the same scrap: it is of the one that the machine made.
 std::optional<MaterialLists> materialsOfBadPieces(const Pieces &made) {
     auto materials = MaterialsOfProduct(made.product);
-    if (!materials || materials->inputs.isEmpty())
-        return materials;
+    if (!materials)
+        return {};
     Tspr good{.Id_Prod = made.goodProduct};
     if (made.goodProduct.isEmpty()) {
         const QList<Tspr> last = record::load<Tspr>(
@@ -115,6 +117,11 @@ std::optional<MaterialLists> materialsOfBadPieces(const Pieces &made) {
     const auto isOther = [&](const IORecordWithFieldValues &input) {
         return input.IORecord.Id_Prod.compare(good.Id_Prod, Qt::CaseInsensitive) != 0;
     };
+    const orderOfPieces::Pieces bad{made.machine, false, made.product, made.stamp};
+    if (!good.Id_Prod.isEmpty() && std::ranges::all_of(materials->inputs, isOther) &&
+        orderOfPieces::isBadOf(good.Id_Prod, bad)) // without a link: the pieces themselves
+        materials->inputs =
+            withoutAnswers({modPr::materialOf({.IO = Prpr::Input, .Id_Prod2 = good.Id_Prod, .Qt = 1})});
     if (materials->inputs.size() > 1)
         materials->inputs.removeIf(isOther);
     for (IORecordWithFieldValues &input : materials->inputs) {

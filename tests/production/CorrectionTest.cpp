@@ -272,9 +272,33 @@ TEST_F(RecordingTest, ACorrectionKeepsWhatWasCounted) {
     enter(u"txtProductId"_s, u"BOX150"_s);
     press(u"cmdModify"_s);
     EXPECT_EQ(ownRecords(), u"4711\tBOX150\t7\t140"_s) << told.join(u'|').toStdString();
-    enter(u"txtQ"_s, u"8"_s, 0);
+    const struct {
+        const char16_t *typed, *total;
+    } cases[] = {{u"8", u"160"}, {u"0", u"0"}, {u"5", u"10"}}; // today's formula begins with nothing
+    for (const auto &one : cases) {
+        enter(u"txtQ"_s, QString::fromUtf16(one.typed), 0);
+        press(u"cmdModify"_s);
+        EXPECT_EQ(ownRecords(),
+                  u"4711\tBOX150\t%1\t%2"_s.arg(QString::fromUtf16(one.typed), QString::fromUtf16(one.total)))
+            << told.join(u'|').toStdString();
+    }
+}
+
+// The machine's next pieces go on with the fields of the last ones.
+TEST_F(RecordingTest, AnotherProductHasItsOwnWeight) {
+    rows(u"INSERT INTO z9prof (Id,Id2,Var,`Values`,Mandat,IO,MaxLength) VALUES "
+         "('W1','BOX100','WEIGHT','2.35',2,0,20),('C1','BOX100','COLOR','red',2,0,20),"
+         "('W2','BOX150','WEIGHT','3.1',2,0,20),('C2','BOX150','COLOR','blue',2,0,20)"_s);
+    willType({u"5"_s});
+    press(u"cmdIns1Prod"_s);
+    rows(u"UPDATE z9prfi SET Val='green' WHERE Id_Field='C1'"_s);
+    press(u"cmdEditProd"_s);
+    enter(u"txtProductId"_s, u"BOX150"_s);
     press(u"cmdModify"_s);
-    EXPECT_EQ(ownRecords(), u"4711\tBOX150\t8\t16"_s) << told.join(u'|').toStdString();
+    EXPECT_EQ(rows(u"SELECT GROUP_CONCAT(Val ORDER BY Val) FROM z9prfi JOIN z9tspr r ON r.Id=Id2 WHERE "
+                   "r.Id_Author='SHORVAT'"_s),
+              u"3.1,green"_s)
+        << told.join(u'|').toStdString();
 }
 
 // Where people enter what was used, nobody has yet.
@@ -384,6 +408,9 @@ TEST_F(RecordingTest, SeveralRecordsGetAnotherOrder) {
     EXPECT_EQ(made(other), beforeOther + 11);
     EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9tspr WHERE Id_Author='SHORVAT' AND PN='%1'"_s.arg(other)),
               u"2"_s);
+    told.clear();
+    press(u"cmdClose"_s);
+    EXPECT_EQ(told, QStringList()) << "it is saved";
 }
 
 TEST_F(RecordingTest, SeveralRecordsOfAnotherProductCountWithItsFactor) {

@@ -125,7 +125,7 @@ TEST_F(ErpLedgerTest, AMaterialThatStaysAfterAllIsToldAgain) {
         .Id = u"IO1"_s, .MachDate = made.MachDate, .Id2 = made.Id, .IO = 1, .Id_Prod = u"PA179"_s, .Qt = 7};
     const modIO::MovementChange how{
         .orderId = u"X1"_s, .isRecorded = true, .isReported = true, .equivalence = 4};
-    bool ignored = false;
+    QString ignored;
     EXPECT_TRUE(modIO::AddMovement(added, how, {}, ignored));
     const QStringList held = erp.held();
     EXPECT_EQ(held.value(1), u"IO1 X1 PA179 1.75"_s);
@@ -167,7 +167,7 @@ TEST_F(ErpLedgerTest, WhatIsDeletedWhileTheErpSystemIsAwayIsTakenBackLater) {
                           .IO = 1,
                           .Id_Prod = u"PA179"_s,
                           .Qt = quantity};
-        bool ignored = false;
+        QString ignored;
         ASSERT_TRUE(modIO::AddMovement(materials.last(), how, {}, ignored));
     }
     erp.mood = ErpAccounts::Refuses;

@@ -150,7 +150,9 @@ TEST_F(MomentTest, AnOrderThatDoesNotFitIsAskedAbout) {
         QString order;
         QStringList told;
     } cases[] = {
-        {u"BOX150"_s, orderId, {message(u"NeedCurrentOrderSure"_s)}}, // for another product
+        {u"BOX150"_s,
+         orderId,
+         {VarnekLan::GetMessageText(u"OrderForOtherSure"_s, orderId, u"BOX100"_s, u"BOX150"_s)}},
         {u"BOX100"_s, ended, {message(u"NeedCurrentOrderSure"_s)}},
         {u"BOX100"_s, u"X-1"_s, {}}, // only a number
     };
@@ -194,6 +196,10 @@ TEST_F(MomentTest, ASlipOfTheFingerIsAskedAbout) {
     press(u"cmdInsert"_s);
     EXPECT_EQ(told, QStringList());
     answers = {VarnekLan::No};
+    press(u"cmdInsert"_s);
+    EXPECT_EQ(std::exchange(told, {}), QStringList(message(u"RecordSameAgain"_s)));
+    answers = {VarnekLan::No};
+    enter(u"txtPN"_s, u"X-1"_s); // who changes something else has made no more pieces
     press(u"cmdInsert"_s);
     EXPECT_EQ(std::exchange(told, {}), QStringList(message(u"RecordSameAgain"_s)));
     press(u"cmdDelete"_s);

@@ -80,6 +80,31 @@ TEST_F(RecordingTest, UnlikelyQuantitiesAreAskedAbout) {
     EXPECT_EQ(made(orderId), before + 2);
 }
 
+// Scrap may be entered before the good pieces, but there is never more than the order was to make.
+TEST_F(RecordingTest, MoreScrapThanTheOrderIsAskedAbout) {
+    rows(u"UPDATE z9sche SET Target=3360 WHERE OrderId='%1'"_s.arg(orderId));
+    const QString question =
+        VarnekLan::GetMessageText(u"BadMoreThanOrder"_s, u"3360"_s, u"9999"_s, orderId).left(12);
+    const double before = made(orderId);
+    for (const QString &quantity : {u"9999"_s, u"3360"_s}) {
+        answers = {VarnekLan::No};
+        willType({quantity});
+        press(u"cmdIns1Scra"_s);
+        choose(u"Nepodarky"_s);
+    }
+    ASSERT_EQ(told.size(), 1) << told.join(u'|').toStdString();
+    EXPECT_EQ(told.takeFirst().left(12), question);
+    EXPECT_EQ(made(orderId), before - 3360);
+
+    press(u"cmdEditProd"_s);
+    answers = {VarnekLan::No};
+    enter(u"txtQ"_s, u"9999"_s, 0);
+    press(u"cmdModify"_s);
+    ASSERT_EQ(told.size(), 1) << told.join(u'|').toStdString();
+    EXPECT_EQ(told[0].left(12), question);
+    EXPECT_EQ(made(orderId), before - 3360);
+}
+
 TEST_F(RecordingTest, AnEntryBringsWhatTheMachineRecordedMeanwhile) {
     const int before = grid().rows();
     const QString now = VarnekUtiCommon::GetNowStamp();
@@ -124,6 +149,8 @@ TEST_F(RecordingTest, ScrapIsChosenAndTakenOffTheOrder) {
     press(u"cmdIns1Scra"_s);
     choose(u"Nepodarky"_s);
     EXPECT_EQ(told, QStringList());
+    EXPECT_TRUE(asked.value(0).contains(VarnekLan::TranslateText(u"TakenOffGood"_s)))
+        << asked.join(u'|').toStdString();
     EXPECT_EQ(ownRecords(), orderId + u"\tSCRAP\t2\t2"_s);
     EXPECT_EQ(made(orderId), before - 2);
     EXPECT_TRUE(window.visible());
@@ -539,6 +566,15 @@ TEST_F(RecordingTest, OrdersLimitWhatIsRecorded) {
     press(u"cmdIns1Prod"_s);
     EXPECT_EQ(told, QStringList(VarnekLan::GetMessageText(u"OrderShouldFinish"_s)));
     EXPECT_EQ(made(orderId), 100);
+
+    // Who ends it finds it chosen.
+    logOn(u"SHORVAT"_s);
+    willType({u"5"_s});
+    press(u"cmdIns1Prod"_s);
+    auto &orders = the<frmViewSchedule>();
+    EXPECT_TRUE(hand::waitUntil([&] { return orders.visible(); }));
+    EXPECT_TRUE(hand::control<TarskButton>(orders, u"cmdEnd"_s).enabled()) << told.join(u'|').toStdString();
+    orders.hide();
 }
 
 TEST_F(RecordingTest, WhoRecordsWithoutAnOrderReadsWhereToStartOne) {

@@ -77,12 +77,12 @@ protected:
         database().run(
             u"INSERT INTO z9tspr (Id,MachDate,PN,Id_Prod,QT) VALUES ('%1','M1%2','%3','P1',%4)"_s.arg(
                 id, now, working[0].OrderId, QString::number(quantity)));
-        bool isReached = false;
+        QString complete;
         EXPECT_TRUE(sche::UpdateOrder({.orderId = working[0].OrderId,
                                        .machine = u"M1"_s,
                                        .dateTime = now,
                                        .quantity = double(quantity)},
-                                      isReached));
+                                      complete));
         return u"makes %1"_s.arg(quantity);
     }
 

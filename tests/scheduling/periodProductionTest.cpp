@@ -54,7 +54,7 @@ TEST_F(PeriodProductionTest, BooksWhatWasRecordedForOtherOrders) {
               "2\t1\tA\t3\t\n"     // to be reported anew
               "3\t1\tA\t9\t\n"     // the other product counts alike
               "4\t1\tA-S\t9\t\n"   // scrap stays scrap
-              "5\t2\tB-R\t9\t\n"   // there is no such rework
+              "5\t1\tB-R\t9\t\n"   // A has none of its own, so it has that of all
               "6\t2\tB\t9\t\n"_s); // belongs to what follows
     // The other product has used other materials, and other energy.
     EXPECT_EQ(database().run(u"SELECT Id_Prod,QT FROM z9tsio WHERE Id2='3'"_s), u"STEEL\t18\n"_s);
@@ -68,7 +68,7 @@ TEST_F(PeriodProductionTest, LeavesWhatAnOrderMadeThatWorkedThen) {
                    "('1','O2','M',2,'20270113083500'),('2','O2','M',3,'20270113084000')"_s);
     QString error;
     EXPECT_TRUE(runInTransaction([&] { return bookToOrder(period, error); }, &error));
-    EXPECT_EQ(database().run(u"SELECT Id FROM z9tspr WHERE PN='1' ORDER BY Id"_s), u"1\n2\n4\n"_s);
+    EXPECT_EQ(database().run(u"SELECT Id FROM z9tspr WHERE PN='1' ORDER BY Id"_s), u"1\n2\n4\n5\n"_s);
 }
 
 TEST_F(PeriodProductionTest, BooksNothingThatItCannotCount) {

@@ -49,6 +49,21 @@ TEST_F(OrderOfPiecesTest, FollowWhatWorks) {
     EXPECT_EQ(at(u"090000"_s, u"P2"_s, true), u"A"_s) << "the order says what is made there";
 }
 
+// Nobody has linked scrap to a new product yet: it has that of all.
+TEST_F(OrderOfPiecesTest, ScrapOfANewProductHasItsOrder) {
+    database().run(
+        u"UPDATE z9sche SET MachDate='M120240105090000',Status=2,Started='20240105090000' WHERE Id='SC';"
+        "INSERT INTO z9scst (Id,Id2,Id_Mach,Status,Created) VALUES "
+        "('4','SC','M1',2,'20240105090000')"_s);
+    record(u"093000"_s, u"C"_s, u"P2"_s);
+    EXPECT_EQ(at(u"100000"_s, u"P1S"_s), u"A"_s) << "the order with the link goes first";
+    EXPECT_EQ(at(u"100000"_s, u"WASTE"_s), u"C"_s);
+    database().run(u"UPDATE z9sche SET Status=5 WHERE Id='SA'; INSERT INTO z9scst "
+                   "(Id,Id2,Id_Mach,Status,Created) VALUES ('5','SA','M1',5,'20240105093000')"_s);
+    EXPECT_EQ(at(u"100000"_s, u"P1S"_s), u"C"_s);
+    EXPECT_TRUE(orderOfPieces::fits({u"M1"_s, false, u"P1S"_s, u"20240105100000"_s}, u"C"_s));
+}
+
 TEST_F(OrderOfPiecesTest, KeepWhatAPersonHasEntered) {
     record(u"081000"_s, u"X-9"_s);
     EXPECT_EQ(at(u"090000"_s), u"X-9"_s);

@@ -220,7 +220,7 @@ TEST_F(OrderStatusTest, EndsAnOrderOnlyWhenItsProductionWasReported) {
     EXPECT_EQ(read(u"O1"_s).Status, Scst::Working);
 
     database().run(u"UPDATE z9tsio SET QT=1 WHERE Id IN ('I1','I4')"_s);
-    bool reached = false;
+    QString reached;
     EXPECT_TRUE(sche::UpdateOrder(
         {.orderId = u"A-10"_s, .machine = u"M1"_s, .dateTime = u"20240105090000"_s, .quantity = 5}, reached));
     database().run(u"UPDATE z9tsio SET QT=0 WHERE Id='I2'"_s);

@@ -134,14 +134,22 @@ TEST_F(OrderTest, AddsQuantitiesToTheOrderAndItsPeriod) {
     database().run(u"UPDATE z9sche SET QT=95 WHERE Id='O1'"_s);
     sche::Quantity made{
         .orderId = u"A-10"_s, .machine = u"M1"_s, .dateTime = u"20240105100000"_s, .quantity = 5};
-    bool reached = false;
+    QString reached;
     EXPECT_TRUE(sche::UpdateOrder(made, reached));
-    EXPECT_TRUE(reached);
+    EXPECT_EQ(reached, u"O1"_s);
     EXPECT_EQ(read(u"O1"_s).Qt, 100);
     made.kind = sche::Scrap;
     EXPECT_TRUE(sche::UpdateOrder(made, reached));
-    EXPECT_TRUE(reached);
     EXPECT_EQ(read(u"O1"_s).Qt, 95);
+    database().run(u"UPDATE z9sche SET Status=5 WHERE Id='O1'"_s); // forgotten pieces
+    made.kind = sche::Good;
+    reached.clear();
+    EXPECT_TRUE(sche::UpdateOrder(made, reached));
+    EXPECT_EQ(reached, QString()) << "it has ended";
+    made.quantity = -5;
+    EXPECT_TRUE(sche::UpdateOrder(made, reached));
+    database().run(u"UPDATE z9sche SET Status=2 WHERE Id='O1'"_s);
+    made.kind = sche::Scrap;
     EXPECT_EQ(database().run(u"SELECT Id2,Qt,Qt_Scrap FROM z9scst ORDER BY Id2"_s),
               u"O1\t5\t5\nO2\t0\t0\n"_s);
 
@@ -183,7 +191,7 @@ TEST_F(OrderTest, FindsTheOrderThatWasWorkedOn) {
     };
     for (auto [made, order] : cases) {
         database().run(u"UPDATE z9sche SET QT=0"_s);
-        bool reached = false;
+        QString reached;
         made.machine = u"M1"_s;
         made.quantity = 5;
         EXPECT_TRUE(sche::UpdateOrder(made, reached));

@@ -75,7 +75,7 @@ TEST_F(RegistrationTest, RecordsAQuantityOnce) {
     const Registration result = RegisterProduction(entry);
     EXPECT_EQ(result.code, Registration::Stored) << result.text.toStdString();
     EXPECT_TRUE(result.isStored);
-    EXPECT_TRUE(result.targetReached);
+    EXPECT_EQ(result.completeOrder, u"O"_s);
     Tspr made;
     ASSERT_TRUE(made.GetRecord(u"R1"_s));
     EXPECT_EQ(made.MachDate + made.PN + made.Id_Sync + made.Id_Author, u"M120240105113000A-10P"_s);
@@ -116,11 +116,11 @@ TEST_F(RegistrationTest, EachOrderGetsWhatComesOutForIt) {
         entry.outputs.append({output, {}});
     }
     const Registration result = RegisterProduction(entry);
-    EXPECT_TRUE(result.isStored && result.targetReached) << result.text.toStdString();
+    EXPECT_TRUE(result.isStored && !result.completeOrder.isEmpty()) << result.text.toStdString();
     EXPECT_EQ(quantities(), u"95.004,10,30"_s);
 
     const modIO::MovementChange how{.countsForOrder = true};
-    bool reached = false;
+    QString reached;
     tsio before = record::load<tsio>({.table = u"TSIO"_s, .where = u"Ref='R2'"_s}).value(0);
     tsio after = before;
     after.Qt = 12.5;
@@ -130,7 +130,7 @@ TEST_F(RegistrationTest, EachOrderGetsWhatComesOutForIt) {
     after.Qt = 1;
     EXPECT_TRUE(modIO::AddMovement(after, how, {}, reached));
     EXPECT_EQ(quantities(), u"95.004,13.5,30"_s);
-    EXPECT_FALSE(reached);
+    EXPECT_EQ(reached, QString());
     before = record::load<tsio>({.table = u"TSIO"_s, .where = u"Ref='R3'"_s}).value(0);
     EXPECT_EQ(modIO::DeleteMovement(before, how), modIO::DeletedMovement::Deleted);
     EXPECT_EQ(quantities(), u"95.004,13.5,0"_s);

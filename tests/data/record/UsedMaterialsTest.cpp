@@ -138,6 +138,8 @@ TEST_F(UsedMaterialsTest, ScrapTakesGoodPieces) {
     record(u"PEN"_s, 10);
     EXPECT_EQ(used(record(u"BAD"_s, 3)), u"PEN 3"_s);
     EXPECT_EQ(used(record(u"PEN"_s, 1000)), u"GLUE 12.5,INK 0.4"_s);
+    record(u"INK"_s, 10); // has no scrap of its own
+    EXPECT_EQ(used(record(u"BAD"_s, 0.0004)), u"INK 0.0004"_s);
 }
 
 // Whoever corrects a record, also without a right to see consumption.
