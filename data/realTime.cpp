@@ -1,20 +1,24 @@
 #include "data/realTime.h"
 
+#include "core/db/requireAnswer.h"
 #include "core/localstore/VarnecPDB.h"
 
 using namespace Qt::StringLiterals;
 
-// The central station notes it. An empty answer is asked for again.
+// The central station notes it, empty in a young plant. Without an answer it is asked for again.
 QString realTime::historyUntil() {
-    static VarnecPDB::Kept<QString> known({u"Conf"_s});
+    static VarnecPDB::Kept<std::optional<QString>> known({u"Conf"_s});
     const auto stamp = known.now();
-    if (stamp->isEmpty())
-        *stamp = columnTexts({.table = u"Conf"_s,
-                              .fields = u"Val"_s,
-                              .where = u"Id_Devi='CENTRAL' AND Var='HistoryUntil'"_s},
-                             "Val")
-                     .value(0);
-    return *stamp;
+    if (*stamp)
+        return **stamp;
+    const QString read =
+        columnTexts(
+            {.table = u"Conf"_s, .fields = u"Val"_s, .where = u"Id_Devi='CENTRAL' AND Var='HistoryUntil'"_s},
+            "Val")
+            .value(0);
+    if (wasAnswered())
+        *stamp = read;
+    return read;
 }
 
 // Whole days go there. How far that has come, terminals may learn a minute late.

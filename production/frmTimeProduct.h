@@ -128,9 +128,7 @@ private:
     void addRow(const ListedProduction &added);
 
     // --- The moment of a record (frmTimeProduct_moment.cpp)
-    struct Making { // at the moment of the entries
-        QString product;
-        QString orderId;
+    struct Making : MadeThen { // at the moment of the entries
         bool hasLeft = false; // the product or the order of the marked record
     };
     QString moment() const; // empty: now

@@ -118,6 +118,7 @@ void frmTimeProduct::insertFromEntries() {
     const bool staysNow = isNow && !modMain::HasBegunAnother(StrId_Process, asked);
     const auto complete = [&](PreparedProduction &) { return checkIn.apply(); };
     const Inserted inserted = record({.stamp = staysNow ? QString() : stamp,
+                                      .made = &*making,
                                       .orderId = txtPN->text(),
                                       .link = order.Id,
                                       .fields = txtProductId->text() == shown ? *typed : FieldAnswers(),

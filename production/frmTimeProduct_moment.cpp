@@ -56,7 +56,7 @@ std::function<frmTimeProduct::Making()> frmTimeProduct::makingThen() const {
     return [machine = m_machine, given = moment(), marked = listed(singleRow())] {
         const QString stamp = given.isEmpty() ? modMain::PresentStamp(machine.Id) : given;
         const MadeThen made = madeAt(machine, stamp);
-        return Making{made.product, made.order.OrderId, !marked.Id.isEmpty() && hasLeft(marked, made, stamp)};
+        return Making{made, !marked.Id.isEmpty() && hasLeft(marked, made, stamp)};
     };
 }
 
@@ -97,7 +97,7 @@ void frmTimeProduct::showMaking(const Making &making) {
     const bool isTyped = ShownTexts::isTyped(txtProductId);
     if (!isTyped)
         txtProductId->setText(making.product);
-    ShownTexts::show(txtPN, making.orderId);
+    ShownTexts::show(txtPN, making.order.OrderId);
     StrLastOrder = txtPN->text();
     txtProductId_LostFocus();
     if (!isTyped) // in capitals by now

@@ -25,7 +25,8 @@ StoredProduction recordOnePiece(const QString &machine) {
                                         .quantities = ofOne(place.calculation)};
         PreparedProduction prepared;
         if (!PrepareProduction(place, entries,
-                               {.orderId = made.order.OrderId,
+                               {.made = &made,
+                                .orderId = made.order.OrderId,
                                 .link = place.needsOrder() ? made.order.Id : QString(),
                                 .isGrouper = made.isGrouper,
                                 .ignoresLink = true,

@@ -96,11 +96,22 @@ double TargetUntil(const ProductionPlace &place, const QString &product, const Q
                                                          .skipProduction = !record.isEmpty()}));
 }
 
+Tspr lastRecord(const QString &machine, const modMain::ActiveProduction &last) {
+    return last.Id.isEmpty() ? Tspr() : Tspr{.Id = last.Id, .MachDate = machine + last.start, .PN = last.PN};
+}
+
 MadeThen madeAt(const Mach &machine, const QString &stamp) {
     const bool needsOrder = machine.LimProdToSche != 0;
-    MadeThen made{.product = modMain::GetMachineActiveProduction(machine.Id, stamp).Id_Prod};
+    MadeThen made{.stamp = stamp,
+                  .last = modMain::GetMachineActiveProduction(machine.Id, stamp, modMain::NoProduct),
+                  .working = orderOfPieces::workingAt(machine.Id, stamp)};
+    const bool isGood =
+        !made.last.Id.isEmpty() && modMain::GetProdType(made.last.Id_Prod) == modMain::GoodProduct;
+    made.product =
+        isGood ? made.last.Id_Prod : modMain::GetMachineActiveProduction(machine.Id, stamp).Id_Prod;
     requireAnswer();
-    made.order = orderOfPieces::find({machine.Id, needsOrder, made.product, stamp});
+    made.order = orderOfPieces::find({machine.Id, needsOrder, made.product, stamp}, made.working,
+                                     lastRecord(machine.Id, made.last));
     made.isGrouper = !made.product.isEmpty() && made.product == Prod::GetGrouper(machine.Id, u"0"_s, stamp);
     if (needsOrder && !made.isGrouper && !made.order.Id_Prod.isEmpty())
         made.product = made.order.Id_Prod;

@@ -10,6 +10,7 @@
 #include "data/order/orderOfPieces.h"
 #include "data/order/productTypes.h"
 #include "data/record/Tspr.h"
+#include "data/record/activeProduction.h"
 #include "data/record/productionRegistration.h"
 
 // The machine and the period that are looked at.
@@ -27,7 +28,13 @@ struct MadeThen {
     QString product;
     orderOfPieces::Found order;
     bool isGrouper = false;
+    // What tells it, for a record of the same moment
+    QString stamp;
+    modMain::ActiveProduction last; // of any product
+    QList<orderOfPieces::Found> working;
 };
+// As `orderOfPieces::find` wants it.
+Tspr lastRecord(const QString &machine, const modMain::ActiveProduction &last);
 MadeThen madeAt(const Mach &machine, const QString &stamp);
 
 // What stands in the entries.
@@ -40,6 +47,7 @@ struct ProductionEntries {
 
 struct ProductionRequest {
     QString stamp; // empty: now
+    const MadeThen *made = nullptr; // what was read for the press already
     QString orderId;
     QString link;           // the order, or the movement of material, that it belongs to
     QString standard;       // of the link, whose fields count; empty: the one in force

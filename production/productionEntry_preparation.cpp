@@ -137,17 +137,19 @@ bool Preparation::isAllowed() {
 
 bool Preparation::settleOrder() {
     QString &orderId = m_prepared.orderId;
-    m_before = modMain::GetMachineActiveProduction(machine(), m_entry.stamp, modMain::NoProduct);
+    const MadeThen *known =
+        m_request.made && m_request.made->stamp == m_entry.stamp ? m_request.made : nullptr;
+    m_before = known ? known->last
+                     : modMain::GetMachineActiveProduction(machine(), m_entry.stamp, modMain::NoProduct);
     m_orderChanged = (!m_before.PN.isEmpty() && m_before.PN != orderId) || m_request.quantityWasReset;
     bool isForOthers = false;
     orderOfPieces::Found expected;
     if (!m_request.keepsOrder && !m_request.isGrouper) {
         requireAnswer(); // no record is not the same as no answer
-        Tspr last;
-        if (!m_before.Id.isEmpty())
-            last = {.Id = m_before.Id, .MachDate = machine() + m_before.start, .PN = m_before.PN};
+        const Tspr last = lastRecord(machine(), m_before);
         const orderOfPieces::Pieces pieces{machine(), m_place.needsOrder(), m_entries.product, m_entry.stamp};
-        expected = orderOfPieces::find(pieces, last);
+        expected = known && isGood() ? orderOfPieces::find(pieces, known->working, last)
+                                     : orderOfPieces::find(pieces, last);
         isForOthers = m_request.isNewProduct && !orderOfPieces::fits(pieces, orderId);
         // Nobody has left it empty: what the machine made before had none.
         if (isForOthers || (m_request.isNewProduct && orderId.isEmpty()))

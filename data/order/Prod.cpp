@@ -1,6 +1,7 @@
 #include "data/order/Prod.h"
 
 #include "core/db/keyRange.h"
+#include "core/localstore/VarnecPDB.h"
 #include "core/system/ProgramState.h"
 #include "data/machine/Mtp2.h"
 #include "data/recordChanges.h"
@@ -31,13 +32,20 @@ QString Prod::GetFirst() {
 
 QString Prod::GetGrouper(const QString &machine, const QString &timeUsage, const QString &dateTime) {
     // Those with any standard on the machine; few are left to be looked up.
-    const auto rows =
-        edb().query(u"SELECT DISTINCT p.Id FROM z9mtp2 s JOIN z9prod p ON "
-                    "p.Id=SUBSTRING_INDEX(SUBSTRING_INDEX(s.Id,'-',3),'-',-1) WHERE p.`Group`=1 AND "_s +
-                    keyBegins(machine + u'-', u"s.Id"_s) + u" ORDER BY p.Id"_s);
-    for (int row = 0; rows && row < rows->rowCount(); ++row) {
-        if (const QString product = rows->text(row, 0);
-            !Mtp2::GetId(machine, timeUsage, product, dateTime).isEmpty())
+    static VarnecPDB::Kept<QHash<QString, QStringList>> known({u"MTP2"_s, u"Prod"_s});
+    const auto groupers = known.now();
+    auto ofMachine = groupers->constFind(machine);
+    if (ofMachine == groupers->cend()) {
+        const auto rows =
+            edb().query(u"SELECT DISTINCT p.Id FROM z9mtp2 s JOIN z9prod p ON "
+                        "p.Id=SUBSTRING_INDEX(SUBSTRING_INDEX(s.Id,'-',3),'-',-1) WHERE p.`Group`=1 AND "_s +
+                        keyBegins(machine + u'-', u"s.Id"_s) + u" ORDER BY p.Id"_s);
+        if (!rows)
+            return {};
+        ofMachine = groupers->insert(machine, rows->texts(0));
+    }
+    for (const QString &product : *ofMachine) {
+        if (!Mtp2::GetId(machine, timeUsage, product, dateTime).isEmpty())
             return product;
     }
     return {};

@@ -35,6 +35,16 @@ modMain::ActiveProduction modMain::GetMachineActiveProduction(const QString &mac
 }
 
 bool modMain::HasBegunAnother(const QString &machine, const QString &since) {
-    constexpr int changed = 2;
-    return GetMachineActiveProduction(machine, PresentStamp(machine), GoodProduct, changed).start > since;
+    const QString now = PresentStamp(machine);
+    if (now <= since)
+        return false;
+    // Only what came since then is looked through: as a rule nothing did.
+    const EdbRows begun(
+        {.table = u"TSPR"_s,
+         .fields = u"Id"_s,
+         .where = machineUntil(machine, now) +
+                  u" AND MachDate>%1 AND Paused IN (2,3) AND "_s.arg(sqlText(machine + since)) +
+                  IsOfProdType(u"TSPR"_s, GoodProduct),
+         .limit = 1});
+    return bool(begun);
 }
