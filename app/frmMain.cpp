@@ -413,6 +413,7 @@ void frmMain::ResetMainWindow() {
     cmdUser->setCaption({});
     HideAlertLabel();
     m_status = {};
+    m_state = m_stateFigure = QString();
     m_product.clear();
     m_comboArea.clear();
     m_measures = {};

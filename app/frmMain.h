@@ -494,6 +494,8 @@ private:
     QString m_to;
     QString m_comboArea; // whose machines stand in cmbMachId
     MachineStatus m_status;
+    QString m_state;       // what lblTimeUsage tells, as far as there is room
+    QString m_stateFigure; // behind it, always whole
     SignalRoles m_waiting; // at the machine, or in the area: the buttons of the screens blink
     bool m_isOn = false;
     bool m_isIn = false; // the person

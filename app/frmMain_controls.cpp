@@ -87,11 +87,15 @@ Item frmMain::machinePanel() {
         label(lblNotifyNeedProducts, "lblNotifyNeedProducts").key({}).letters(11.25, QFont::Medium).hidden(),
         label(lblAlertNotification, "lblAlertNotification").key({}).letters(11.25, QFont::Medium).hidden(),
     });
-    Item state = row({
-        timeUsage.spacing(0).width(1.5 * stretch),
-        notice.width(stretch).height(44),
-        tool(cmdGoToAlert, "cmdGoToAlert", IC_Sche_Issues).hidden(),
-        tool(cmdOverRideAlerts, "cmdOverRideAlerts", IC_Pause).hidden(),
+    // Without a notice the state has the whole line.
+    Item state = layers({
+        timeUsage.spacing(0),
+        row({
+            space(1.5 * stretch),
+            notice.width(stretch).height(44),
+            tool(cmdGoToAlert, "cmdGoToAlert", IC_Sche_Issues).hidden(),
+            tool(cmdOverRideAlerts, "cmdOverRideAlerts", IC_Pause).hidden(),
+        }),
     });
     // Measures open upwards, over the chart.
     Item view = row({

@@ -58,9 +58,16 @@ void frmMain::ShowProcessLabels(bool show) {
         label->setVisible(show);
     const bool hasNotice = !lblAlertNotification->caption().isEmpty();
     lblAlertNotification->setVisible(show && hasNotice);
-    lblNotifyNeedProducts->setVisible(show && !hasNotice);
+    const bool awaitsPieces = !hasNotice && !lblNotifyNeedProducts->caption().isEmpty();
+    lblNotifyNeedProducts->setVisible(show && awaitsPieces);
     cmdGoToAlert->setVisible(show && m_showsSpcAlert);
     cmdOverRideAlerts->setVisible(show && m_showsSpcAlert && CurrentPerson().HasRole(Pers::SpcResponsible));
+    const int room = hasNotice || awaitsPieces ? lblAlertNotification->left() - lblTimeUsage->left()
+                                               : lblTimeUsage->width();
+    lblTimeUsage->setCaption(modMain::FitTextToWidth(lblTimeUsage, m_state, lblTimeUsage->fontName(),
+                                                     lblTimeUsage->fontSize(),
+                                                     room - lblTimeUsage->textWidth(m_stateFigure)) +
+                             m_stateFigure);
 }
 
 // The words on the band must be readable on every colour.
@@ -163,9 +170,9 @@ void frmMain::FillMachineCombo() {
 
 // What the tile told already; it is right until the figures are there.
 void frmMain::showKnown(const PlantWalk::Item *item) {
-    for (ui::Label *label :
-         {lblProduct, lblPNActual, lblOperators, lblTeam, lblNotifyNeedProducts, lblTimeUsage})
+    for (ui::Label *label : {lblProduct, lblPNActual, lblOperators, lblTeam, lblNotifyNeedProducts})
         label->setCaption({});
+    m_state = m_stateFigure = QString();
     cmdOnOff->setVisible(false);
     cmdURL->setVisible(false);
     FillMachineCombo();
@@ -174,7 +181,7 @@ void frmMain::showKnown(const PlantWalk::Item *item) {
         // Of a period the tile tells a figure instead. Only tiles count the minutes of a state.
         const QString state = item->caption.section(u"\r\n"_s, -1);
         if (shownPeriod().choice == ShownPeriod::Present)
-            lblTimeUsage->setCaption(state.left(state.lastIndexOf(u" ("_s)));
+            m_state = state.left(state.lastIndexOf(u" ("_s));
     }
     showBand(item ? item->color : modCommon::PresentColor(modCommon::GREY_MID), item && item->isUnexplained);
 }
@@ -238,12 +245,8 @@ void frmMain::showWork() {
     const QString value = shownPeriod().choice == ShownPeriod::Present
                               ? QString()
                               : m_status.machine.VisLabel.section(u"\r\n"_s, -1);
-    const QString figure = value.isEmpty() ? value : u"  ·  "_s + cmbType->text() + u' ' + value;
-    lblTimeUsage->setCaption(
-        modMain::FitTextToWidth(lblTimeUsage, joined(m_status.machine.State.Id_TU, m_status.timeUsageName),
-                                lblTimeUsage->fontName(), lblTimeUsage->fontSize(),
-                                lblTimeUsage->width() - lblTimeUsage->textWidth(figure)) +
-        figure);
+    m_stateFigure = value.isEmpty() ? value : u"  ·  "_s + cmbType->text() + u' ' + value;
+    m_state = joined(m_status.machine.State.Id_TU, m_status.timeUsageName);
     showBand(m_status.machine.VisColor, m_status.machine.State.Id_TU == unjustified);
 }
 

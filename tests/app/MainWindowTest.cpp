@@ -130,6 +130,8 @@ TEST_F(MainWindowTest, FollowsTheStationToAnotherPort) {
 }
 
 TEST_F(MainWindowTest, LeadsFromThePlantToAMachineAndBack) {
+    database().run(
+        u"UPDATE z9tius SET Desc_en='Tool or mould is being repaired elsewhere' WHERE Id='TOOL'"_s);
     EXPECT_EQ(idsOnTiles(), u"HALL1 HALL2"_s);
     hand::key(window(), Qt::Key_Return);
     EXPECT_TRUE(shows(u"FINISH"_s)) << "the first tile";
@@ -150,7 +152,7 @@ TEST_F(MainWindowTest, LeadsFromThePlantToAMachineAndBack) {
     notice.content = u"[RE]|1|IM02|20260101000000"_s;
     EXPECT_TRUE(VarnekDev::HandleReceivedMessage(notice));
     tick(1);
-    EXPECT_TRUE(tells("lblTimeUsage", u"Tool or mould"_s));
+    EXPECT_TRUE(tells("lblTimeUsage", u"Tool or mould is being repaired elsewhere"_s));
     hand::shot(window(), u"frmMain_machine"_s);
 
     // States keep their colours by night, and the words on them can be read.
