@@ -14,6 +14,8 @@
 
 using namespace Qt::StringLiterals;
 
+constexpr double fingerHigh = 44;
+
 // Where the bars meet.
 static layout::Item inCorner(layout::Item item) {
     using namespace layout;
@@ -31,7 +33,7 @@ layout::Item orderList(OrderList &list, ui::ControlArray<ui::ScrollBar> &vertica
     };
     const Item corner = button(list.cmdColumnsSelect, "cmdColumnsSelect", IC_Table, barSize)
                             .key({})
-                            .height(barSize)
+                            .height(fingerHigh)
                             .with(connectAll);
     return layers({titledGrid(list.grtSchedule, "grtSchedule", list.grdSchedule, "grdSchedule"),
                    verticalBar(vertical, 0, "scrVert"), horizontalBar(horizontal, 0, "scrHoriz"),
@@ -41,7 +43,7 @@ layout::Item orderList(OrderList &list, ui::ControlArray<ui::ScrollBar> &vertica
 layout::Item placedOrderList(const OrderList &list) {
     using namespace layout;
     return layers({column({placed(list.grtSchedule), placed(list.grdSchedule)}).spacing(0),
-                   inCorner(placed(list.cmdColumnsSelect, barSize).height(barSize))});
+                   inCorner(placed(list.cmdColumnsSelect, barSize).height(fingerHigh))});
 }
 
 OrderList::OrderList(ui::Form *form) : QObject(form) {}

@@ -58,8 +58,8 @@ void syncBars(ui::GridBase *grid, ui::TitleGrid *titles, ui::ScrollBar *horizont
             grid->setTopRow(grid->lastTopRow());
         setRange(vertical, firstRow, grid->lastTopRow(), grid->visibleRows(), grid->topRow());
     }
-    if (corner && vertical && !isInUse(horizontal))
-        vertical->setHeight(vertical->height() - corner->height() - 1);
+    if (corner && vertical)
+        vertical->setHeight(corner->top() - 1 - vertical->top());
     if (horizontal)
         setRange(horizontal, 0, grid->lastLeftCol(), grid->cols() - grid->lastLeftCol(), grid->leftCol());
 }

@@ -56,7 +56,7 @@ GanttChart::Places GanttChart::places() const {
     const double u = unit();
     Places p;
     const double wide = QWidget::width(), high = QWidget::height();
-    const double headHigh = std::round(46 * u), footHigh = std::round(24 * u), barWide = std::round(14 * u);
+    const double headHigh = std::round(46 * u), footHigh = std::round(40 * u), barWide = std::round(14 * u);
     const double divider = std::round(5 * u);
     // The list ends at the nearest edge of a column.
     const double room = wide * m_listPart;
@@ -94,16 +94,17 @@ GanttChart::Places GanttChart::places() const {
     p.rowHigh = rowHigh();
     p.firstRowTop = headHigh - std::round(m_top);
     p.rowsBar = {wide - barWide, headHigh, barWide, bottom - headHigh};
-    p.listBar = {0, p.foot.top(), p.divider, footHigh};
+    const double barHigh = std::round(24 * u), barTop = p.foot.top() + std::round((footHigh - barHigh) / 2);
+    p.listBar = {0, barTop, p.divider, barHigh};
     const QFontMetricsF metrics(font());
     double right = wide - std::round(4 * u);
     p.units.resize(size_t(m_texts.units.size()));
     for (qsizetype i = m_texts.units.size() - 1; i >= 0; --i) {
         const double own = std::ceil(metrics.horizontalAdvance(m_texts.units[i]) + 18 * u);
-        p.units[size_t(i)] = {right - own, p.foot.top() + 2 * u, own, footHigh - 4 * u};
+        p.units[size_t(i)] = {right - own, p.foot.top() + u, own, footHigh - 2 * u};
         right -= own + 2 * u;
     }
-    p.timeBar = {timeLeft, p.foot.top(), std::max(0.0, right - timeLeft - 8 * u), footHigh};
+    p.timeBar = {timeLeft, barTop, std::max(0.0, right - timeLeft - 8 * u), barHigh};
     return p;
 }
 

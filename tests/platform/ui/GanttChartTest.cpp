@@ -396,7 +396,7 @@ TEST_F(Chart, TellsWhereTheLoadIs) {
         place = {l, t, w, h};
     });
     chart.showLoad(true);
-    EXPECT_EQ(place, QRectF(0, 400 - 24 - 100, 80, 100)) << "a quarter of the chart";
+    EXPECT_EQ(place, QRectF(0, 400 - 40 - 100, 80, 100)) << "a quarter of the chart";
     chart.setLoadHeight(50);
     EXPECT_EQ(place.height(), 50);
 }
