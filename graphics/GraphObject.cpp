@@ -226,10 +226,9 @@ void GraphObject::DrawTile() {
         TextTop.isEmpty()
             ? 0
             : std::max(BandLines * cellHeight, double(Canvas->textHeight(QString(TextTop).remove(u'\r'))));
-    const double top = tile.y1() + cellHeight;
-    m_drawnEnd = top + bandHeight;
-    Canvas->drawBox(tile.x1(), top, tile.x2(), tile.y2() - cellHeight, drawingColor(), Filled);
-    Canvas->drawBox(tile.x1(), top, tile.x2(), m_drawnEnd, drawingColor(), true);
+    const double signHeight = m_hasAlerts ? cellHeight : 0; // above and below
+    m_drawnEnd = std::max(tile.y2() - signHeight, tile.y1() + cellHeight + bandHeight);
+    Canvas->drawBox(tile.x1(), tile.y1() + signHeight, tile.x2(), m_drawnEnd, drawingColor(), true);
     if (isUnexplained)
         drawFrame(tile, cellHeight);
     drawTexts(false);
