@@ -6,6 +6,7 @@
 #include "core/ui/FieldFormat.h"
 #include "core/ui/lists.h"
 #include "core/ui/typedValues.h"
+#include "platform/regional.h"
 
 using namespace Qt::StringLiterals;
 using namespace VarnekUtiCommon;
@@ -77,8 +78,8 @@ layout::Item frmEnterNumber::numericPad() {
         row({space(), digits(4, 6), key(cmdMinus, "cmdMinus", u"-"_s)}).height(stretch),
         row({space(), digits(1, 3), key(cmdEqual, "cmdEqual", u"="_s)}).height(stretch),
         row({space(), key(cmdSlash, "cmdSlash", u"/"_s), digits(0, 0),
-             layers({key(cmdComma, "cmdComma", u","_s), key(cmdTwoPoints, "cmdTwoPoints", u":"_s),
-                     key(cmdDot, "cmdDot", u"."_s)})
+             layers({key(cmdComma, "cmdComma", localform::decimalSymbol()),
+                     key(cmdTwoPoints, "cmdTwoPoints", u":"_s), key(cmdDot, "cmdDot", u"."_s)})
                  .width(stretch),
              key(cmdNumSp, "cmdNumSp", u" "_s)})
             .height(stretch),

@@ -93,9 +93,8 @@ void frmConfWizard::setVisible(bool visible) {
     Window::setVisible(visible);
 }
 
-// What is done stands back; the keyboard begins with the first step that is still needed.
+// The keyboard begins with the first step that is still needed.
 void frmConfWizard::RefreshItems() {
-    const QColor back = ui::toQColor(modCommon::PresentColor(modCommon::BUTTON));
     TarskButton *next = nullptr;
     for (TarskButton *button : lblCheckConf) {
         const Step &step = steps[button->index()];
@@ -109,9 +108,7 @@ void frmConfWizard::RefreshItems() {
         chkCheckConf(button->index())->setValue(isDone ? ui::CheckTicked : ui::CheckClear);
         button->setBackColor(modCommon::PresentColor(modCommon::BUTTON));
         modGUI_Uti::SetContrastForeColor(button);
-        if (isDone)
-            button->setForeColor(ui::fromQColor(ui::mix(ui::toQColor(button->foreColor()), back, 0.5)));
-        else if (!next && step.isNeeded)
+        if (!isDone && !next && step.isNeeded)
             next = button;
     }
     (next ? next : cmdExit)->setFocus();

@@ -239,7 +239,7 @@ TEST_F(KeypadTest, HasTheKeysOfEachType) {
         keypad.close();
         return shown;
     };
-    EXPECT_EQ(keys(NumberValue), u",-"_s);
+    EXPECT_EQ(keys(NumberValue), localform::decimalSymbol() + u'-');
     EXPECT_EQ(keys(DigitsValue), u""_s);
     EXPECT_EQ(keys(EMailValue), u"-"_s);
     EXPECT_EQ(keys(IpAddressValue), u"./="_s);
