@@ -233,7 +233,7 @@ void frmLocate::fillViews() {
     static const QList<std::pair<View, const char *>> all{
         {ProductionPath, "Grd_Type_Path"}, {Speed, "Grd_Type_Speed"},
         {Consumption, "Consumption"},      {ConsumptionCost, "Grd_Type_ValueLane_Consumption"},
-        {Data, "Grd_Type_Data"},           {InOut, "In&Out"},
+        {Data, "Grd_Type_Data"},           {InOut, "cmdInOut"},
         {Results, "Grd_Type_Results"},     {States, "Grd_Type_Statuses"}};
     if (m_language == program().language.CurrentLanguage)
         return;
@@ -242,8 +242,7 @@ void frmLocate::fillViews() {
     cmbGrdType->clear();
     for (const auto &[view, name] : all) {
         m_views << view;
-        const QString text = VarnekLan::TranslateText(QString::fromLatin1(name));
-        cmbGrdType->addItem(text.isEmpty() ? QString::fromLatin1(name) : text);
+        cmbGrdType->addItem(VarnekLan::TranslateText(QString::fromLatin1(name)));
     }
 }
 

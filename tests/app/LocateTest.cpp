@@ -195,7 +195,7 @@ TEST_F(LocateTest, WhoWorkedLongAgoIsFoundToo) {
             << records << control("mshProducts").rowText(1).toStdString();
         database().run(u"DELETE FROM z9tspr WHERE Id='B'"_s);
     }
-    show(before, u"In&Out"_s);
+    show(before, u"In/Out"_s);
     ASSERT_EQ(count("mshTimeUsages"), 1);
     EXPECT_EQ(count("mshProducts"), 1) << "teams";
     hand::click(control("mshTimeUsages"), control("mshTimeUsages").cellRect(1, 1).center());
@@ -266,7 +266,7 @@ TEST_F(LocateTest, ChecksTheEntriesAndLeadsOn) {
     EXPECT_FALSE(control<ui::TextBox>("txtStart").text().isEmpty());
 
     control<ui::ComboBox>("cmbMachine").setListIndex(0);
-    showView(u"In&Out"_s);
+    showView(u"In/Out"_s);
     press("cmdSearch");
     EXPECT_EQ(messages.texts.last(), u"Please select a machine."_s);
     control<ui::ComboBox>("cmbMachine").setListIndex(3);
