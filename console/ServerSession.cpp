@@ -73,6 +73,14 @@ QString ServerSession::supervisorKey() const {
     return u"SOFTWARE\\tarsk\\tarskZ9\\Supervisor_"_s + companyId();
 }
 
+QString ServerSession::webServer() {
+    const Turn turn(*this);
+    CompanyInfo info;
+    QString error;
+    comp::CompanyInfoById(account.host, account.port, companyId(), info, error);
+    return info.Subdomain;
+}
+
 // Accounts of the database may begin with the company, which the server API puts there itself.
 QString ServerSession::apiUser() const {
     const QString prefix = companyId() + u'_';

@@ -39,6 +39,8 @@ public:
     bool usesApi() const { return !m_apiSession.isEmpty(); }
     // Has the company a server API at all? Without a session there is one only once it lets us in.
     bool hasApi() const { return !m_apiHost.isEmpty(); }
+    // As the directory has it for the company. Empty: it couldn't be asked.
+    QString webServer();
     // Looks the company's address up in the directory and logs in there. Without an address in the directory
     // there is no session, and no reason to tell.
     ServerAnswer openApi();

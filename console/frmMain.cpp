@@ -99,6 +99,13 @@ void frmMain::listWindows(QMenu &menu) {
     }
 }
 
+// That of the company in front; without one the web server of this installation.
+QString frmMain::webServer() const {
+    const auto *document = qobject_cast<frmDocument *>(m_frame->activeForm());
+    const QString address = document ? document->session().webServer() : QString();
+    return address.isEmpty() ? program().company.WebServerUrl : address;
+}
+
 void frmMain::addHelpMenu() {
     mnuHelp = addMenu("mnuHelp", "&Help");
     struct Page {
@@ -113,9 +120,9 @@ void frmMain::addHelpMenu() {
         {"mnuHomePage", "&Home page", "/"}};
     for (const Page &page : pages)
         connect(mnuHelp->addEntry(QString::fromLatin1(page.name), QString::fromLatin1(page.caption)),
-                &ui::MenuEntry::clicked, this, [path = QString::fromLatin1(page.path)] {
+                &ui::MenuEntry::clicked, this, [this, path = QString::fromLatin1(page.path)] {
                     try {
-                        VarnekProcWin::ShellExecuteFile(program().company.WebServerUrl + path);
+                        VarnekProcWin::ShellExecuteFile(webServer() + path);
                     } catch (const RunTimeError &error) {
                         ui::messageBox(QString::fromUtf8(error.what()), ui::ExclamationIcon);
                     }

@@ -23,6 +23,7 @@ private:
     void addServerMenu();
     void addWindowMenu();
     void addHelpMenu();
+    QString webServer() const;
     void listWindows(QMenu &menu);
     void openDocument(const std::shared_ptr<ServerSession> &session);
 

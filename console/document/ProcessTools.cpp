@@ -128,11 +128,8 @@ QString ProcessTools::copyPictures(const QString &former, const QString &now) co
         return missing;
     if (pictures->rowCount() == 0)
         return {};
-    CompanyInfo info;
+    program().company.WebServerUrl = m_document.session().webServer();
     QString reply;
-    comp::CompanyInfoById(program().account.host, program().account.port, program().company.CurrentCompanyId,
-                          info, reply);
-    program().company.WebServerUrl = info.Subdomain;
     for (int row = 0; row < pictures->rowCount(); ++row) {
         const QString table = pictures->text(row, 0), id = pictures->text(row, 1),
                       type = pictures->text(row, 2);
