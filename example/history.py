@@ -51,7 +51,6 @@ class History:
         self.begin = self.now - timedelta(days=days)
         self.types = {row["Id"]: int(row["TUType"]) for row in masters["TiUs"]}
         self.shifts = self.find_shifts()
-        self.operators = [row["Id"] for row in masters["Pers"] if row["Halls"] == "HALL2"]  # where machines are manual
         self.letters = 0
         self.order_number = 45000
         self.open_lots = []  # of granulate, which are in use
@@ -84,6 +83,13 @@ class History:
         letters = "".join(chr(65 + self.letters // power % 26) for power in (676, 26, 1))
         self.letters += 1
         return stamp(moment) + letters + CENTRAL
+
+    def operator_at(self, moment):
+        """Who works in hall 2, where people count."""
+        shift = next(shift for begin, end, shift in self.shifts if begin <= moment < end)
+        team = next(row["Id"] for row in self.masters["Team"] if row["Id_Shift"] == shift)
+        members = [row["Id_Pers"] for row in self.masters["TePe"] if row["Id_Team"] == team]
+        return next(row["Id"] for row in self.masters["Pers"] if row["Halls"] == "HALL2" and row["Id"] in members)
 
     def find_shifts(self):
         """(begin, end, shift) of every shift since the first day, the running one last."""
@@ -206,7 +212,7 @@ class History:
 
     def add_record(self, records, machine, moment, order, product, quantity):
         if quantity:
-            author = CENTRAL if machine["Man"] != "0" else self.operators[moment.hour // 8]
+            author = CENTRAL if machine["Man"] != "0" else self.operator_at(moment)
             record = self.add(
                 "TSPR", Id=self.record_id(moment), MachDate=machine["Id"] + stamp(moment), PN=order["OrderId"],
                 Id_Prod=product, QA=quantity, QT=quantity, Id_Author=author, Created=stamp(moment))
@@ -259,7 +265,7 @@ class History:
             scrap = sum(record["QT"] for record in made if record["Id_Prod"] == "SCRAP")
             good = sum(record["QT"] for record in made) - scrap
             status = 5 if end <= self.now else 2 if begin <= self.now else 1
-            remaining = max(order["Target"] - good, 0) * seconds_a_piece(order)
+            remaining = order["SetupTime"] + max(order["Target"] - good, 0) * seconds_a_piece(order)
             order.update(QT=good - scrap, Status=status, Started=stamp(begin) if status > 1 else "",
                          Ended=stamp(end) if status == 5 else "", Esti=0 if status == 5 else int(remaining),
                          EstiDateTime=stamp(end if status == 5 else
@@ -307,8 +313,8 @@ class History:
                 self.add_consumption(machine, moment, "POWER", round(rate / 2, 1), CENTRAL)
             for _, end, _ in self.shifts[:-1]:
                 if end > self.begin:
-                    self.add_consumption(machine, end - half / 3, "WATER", chance.randint(1500, 1740),
-                                         self.operators[end.hour // 8])
+                    moment = end - half / 3
+                    self.add_consumption(machine, moment, "WATER", chance.randint(1500, 1740), self.operator_at(moment))
             if since < self.now:
                 # Issues follow one another without a gap.
                 issues = [(since, until, "HEATER"), (until, None, "0")] if until else [(since, None, "FAI")]
@@ -471,15 +477,14 @@ class History:
             self.write_message(moment, kind, CENTRAL, "SHORVAT", stop["MachDate"][:-14], text, Link="TSTU" + stop["Id"])
 
     def write_inspections(self):
-        """Each task was done through the last day and is due again now; a few went another way."""
+        """Each task was done whenever it was due; a few went another way."""
         done, remarks, not_ok, lapsed = 1, 2, 3, 5
-        others = {("IM01-WEIGH", 14): remarks, ("IM01-WEIGH", 8): not_ok, ("IM01-FIRST", 6): lapsed,
-                  ("IM01-WEIGH", 2): 0}  # late
+        others = {("IM01-WEIGH", 7): remarks, ("IM01-WEIGH", 4): not_ok, ("IM01-FIRST", 1): lapsed,
+                  ("IM01-WEIGH", 1): 0}  # late
         for task in self.masters["CAut"]:
             machine = task["Id"].split("-")[0]
-            for hours in range(24, -1, -2):
-                due = self.now - timedelta(hours=hours, minutes=5)
-                status = others.get((task["Id"], hours), done if hours else 0)
+            for number, due in enumerate(self.inspection_times(task, machine)):
+                status = others.get((task["Id"], number), done if due < self.now - timedelta(minutes=6) else 0)
                 worked = stamp(due + timedelta(minutes=4)) if status in (done, remarks, not_ok) else ""
                 control = self.add(
                     "Ctrl", Id=self.record_id(due), MachDate=machine + stamp(due), Status=status, Id_Task=task["Id"],
@@ -488,13 +493,20 @@ class History:
                 if worked:
                     self.write_results(control, is_good=status != not_ok)
 
+    def inspection_times(self, task, machine):
+        """The latest first: when its orders began, or every two hours of the last day."""
+        if task["Events"] == "0":
+            return [self.now - timedelta(hours=hours, minutes=5) for hours in range(0, 26, 2)]
+        started = [order["Started"] for order in self.rows["Sche"] if order["MachDate"][:-14] == machine and order["Started"]]
+        return [datetime.strptime(moment, "%Y%m%d%H%M%S") for moment in sorted(started, reverse=True)]
+
     def write_results(self, control, is_good):
         """The answers of an inspection; what was not good shows in the last one."""
         chance = random.Random(control["MachDate"])
         fields = [field for field in self.masters["CAuF"] if field["Id2"] == control["Id_Task"]]
         for field in fields:
             kind = field["Var"].rstrip("12345")
-            answer = dict(BORE=f"{chance.gauss(25, 0.02):.2f}", SURFACE="as the sample", WEIGHT=f"{chance.gauss(148, 0.5):.1f}")[kind]
+            answer = dict(BORE=f"{chance.gauss(24, 0.02):.2f}", SURFACE="as the sample", WEIGHT=f"{chance.gauss(148, 0.5):.1f}")[kind]
             if not is_good and field is fields[-1]:
                 answer = dict(SURFACE="scratched", WEIGHT="150.8")[kind]
             self.add("CtFi", Id=f"{control['Id']}-{field['Order']}", MachDate=control["MachDate"], Id2=control["Id"],
