@@ -1,3 +1,4 @@
+#include "platform/ui/Form.h"
 #include "platform/ui/GanttChartParts.h"
 
 #include <QEvent>
@@ -54,9 +55,13 @@ void GanttChart::measureColumns() {
 
 GanttChart::Places GanttChart::places() const {
     const double u = unit();
+    // Where rows stay small to show more of them, the buttons below are still for fingers.
+    const auto *form = qobject_cast<const Form *>(window());
+    const double grown = form ? form->growth() : 1;
     Places p;
     const double wide = QWidget::width(), high = QWidget::height();
-    const double headHigh = std::round(46 * u), footHigh = std::round(40 * u), barWide = std::round(14 * u);
+    const double headHigh = std::round(46 * u), footHigh = std::round(40 * std::max(u, grown)),
+                 barWide = std::round(14 * u);
     const double divider = std::round(5 * u);
     // The list ends at the nearest edge of a column.
     const double room = wide * m_listPart;
