@@ -17,14 +17,15 @@ namespace {
 // Keeps a key without values in the file.
 constexpr auto KeyMark = "@";
 
-QString testFolder;
+// Programs that are started from here get it, too.
+constexpr auto givenFolder = "TARSK_SETTINGS";
 // An installation with several users makes this folder and lets them write there.
 const QString sharedFolder = u"/etc/tarsk"_s;
 
 QString fileOf(Root root) {
     const QString name = root == Root::User ? u"/user.ini"_s : u"/machine.ini"_s;
-    if (!testFolder.isEmpty())
-        return testFolder + name;
+    if (const QString folder = qEnvironmentVariable(givenFolder); !folder.isEmpty())
+        return folder + name;
     if (root == Root::Machine && QFileInfo(sharedFolder).isWritable())
         return sharedFolder + name;
     return QStandardPaths::writableLocation(QStandardPaths::GenericConfigLocation) + u"/tarsk"_s + name;
@@ -118,7 +119,7 @@ QString keyPart(const QString &name) {
 }
 
 void useFolder(const QString &folder) {
-    testFolder = folder;
+    qputenv(givenFolder, folder.toUtf8());
 }
 
 } // namespace registry

@@ -24,7 +24,7 @@ StationProgram::StationProgram(QStringList arguments) : m_arguments(std::move(ar
     file.close();
     QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
     environment.insert(u"XDG_DATA_HOME"_s, m_settings.path());
-    environment.insert(u"XDG_CONFIG_HOME"_s, m_settings.path());
+    environment.insert(u"TARSK_SETTINGS"_s, m_settings.path());
     m_process.setProcessEnvironment(environment);
     m_process.setStandardErrorFile(m_settings.filePath(u"errors"_s));
     m_process.setChildProcessModifier([] { prctl(PR_SET_PDEATHSIG, SIGKILL); }); // a test may crash
