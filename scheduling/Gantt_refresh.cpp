@@ -8,6 +8,7 @@
 #include "core/system/RunTimeError.h"
 #include "data/area/LiLi.h"
 #include "data/order/Scst.h"
+#include "data/order/orderEstimates.h"
 #include "data/people/Pers.h"
 #include "data/people/Tspe.h"
 #include "scheduling/Gantt.h"
@@ -127,16 +128,20 @@ void Gantt::Refresh::run(QStringList &issues) {
 }
 
 bool Gantt::Refresh::findIssues(QStringList &issues) {
+    QList<sche> orders;
+    for (const sche::Row &row : m_rows)
+        orders << row.order;
+    const QHash<QString, QString> ends = modScheOperations::EndsFromNow(orders);
     for (qsizetype i = 0; i < m_rows.size(); ++i) {
         if (!goesOn())
             return false;
-        issues[i] = GanttIssueRefresh(m_rows[i].order);
+        issues[i] = GanttIssueRefresh(orders[i], ends.value(orders[i].Id));
         showProgress(i, 1);
     }
     return true;
 }
 
-QString Gantt::GanttIssueRefresh(const sche &order) {
+QString Gantt::GanttIssueRefresh(const sche &order, const QString &endFromNow) {
     enum Issue { None, WillBeLate, IsLate };
     const auto issue = [&] {
         const QDateTime now = Regional::SafeNow();
@@ -145,7 +150,9 @@ QString Gantt::GanttIssueRefresh(const sche &order) {
             return None;
         if (order.Status == Scst::Ended)
             return momentOf(order.Ended) > due ? IsLate : None;
-        return std::max(now, due) < endOf(order) ? WillBeLate : now > due ? IsLate : None;
+        if (std::max(now, due) < endOf(order))
+            return WillBeLate;
+        return now > due ? IsLate : momentOf(endFromNow) > due ? WillBeLate : None;
     }();
     if (issue == None)
         return {};

@@ -94,7 +94,8 @@ void frmSchedule::showRow(int row, const sche &order) {
             g2aGantt1->setParentRow(task, chartAreaOf(order, shown.texts.lineDescription));
         Gantt::ShowOrder(g2aGantt1, task, order);
     }
-    showIssue(order.Id, order.OrderId, Gantt::GanttIssueRefresh(order));
+    const QString end = modScheOperations::EndsFromNow({order}).value(order.Id);
+    showIssue(order.Id, order.OrderId, Gantt::GanttIssueRefresh(order, end));
 }
 
 // Where persons belong to the machine, the plan is the promise.

@@ -110,6 +110,22 @@ QString EstimateRest(const sche &order, const QString &now, int *seconds) {
     return EstimateEndTime(now, workOn(order), now, seconds);
 }
 
+QHash<QString, QString> EndsFromNow(QList<sche> orders) {
+    const QString now = VarnekUtiCommon::GetNowStamp();
+    orders.removeIf(
+        [&](const sche &order) { return order.Status > Scst::Paused || order.TakenSince() >= now; });
+    QStringList machines;
+    for (const sche &order : std::as_const(orders))
+        machines << order.Id_Mach();
+    machines.removeDuplicates();
+    const auto closed = Tstu::MachGetClosedIntervals(machines, now);
+    QHash<QString, QString> ends;
+    for (const sche &order : std::as_const(orders))
+        ends.insert(order.Id, Tstu::MachGetProductiveDateTime(closed.value(order.Id_Mach().toUpper()), now,
+                                                              EstimateDurationSeconds(workOn(order))));
+    return ends;
+}
+
 QString PlannedEnd(const sche &order) {
     Work work = workOn(order);
     work.done = 0;

@@ -1,6 +1,6 @@
 // How long a work order takes on its machine, and when it will end.
 #pragma once
-#include <QString>
+#include <QHash>
 
 struct sche;
 
@@ -25,6 +25,8 @@ int EstimateDurationSeconds(const Work &work);
 QString EstimateEndTime(const QString &now, const Work &work, const QString &start, int *seconds = nullptr);
 // When the order will end if it goes on now.
 QString EstimateRest(const sche &order, const QString &now, int *seconds = nullptr);
+// The same for those that work or should have begun, by their ids; the others are as they were planned.
+QHash<QString, QString> EndsFromNow(QList<sche> orders);
 // When it is due if that is calculated: when it will end if it begins as planned, however late it runs.
 QString PlannedEnd(const sche &order);
 // The order's duration and end, as it is now, and when it is due if that is calculated. What is at work goes

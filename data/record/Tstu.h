@@ -193,16 +193,21 @@ struct Tstu {
     enum IntervalFilter { Productive = 0, NotProductive = 1, ClosedTimes = 2, AllStates = 255 };
     static QList<Interval> MachGetStatusIntervals(const QString &dbTable, const QString &machine,
                                                   const QString &since, const QString &to, int filter);
-    // When the machine is closed after a moment, in order: before and between planned states in which orders
-    // are made, and in the others that are planned behind them. What is planned without any production makes
-    // no calendar: only the others count.
-    static QList<Interval> MachGetClosedIntervals(const QString &machine, const QString &since);
+    // When machines are closed after a moment, in order, by their upper-case ids: before and between planned
+    // states in which orders are made, and in the others that are planned behind them. What is planned
+    // without any production makes no calendar: only the others count.
+    static QHash<QString, QList<Interval>> MachGetClosedIntervals(const QStringList &machines,
+                                                                  const QString &since);
+    static QList<Interval> MachGetClosedIntervals(const QString &machine, const QString &since) {
+        return MachGetClosedIntervals(QStringList{machine}, since).value(machine.toUpper());
+    }
     // When so many seconds will have passed in which the machine isn't closed.
     static QString MachGetProductiveDateTime(const QList<Interval> &closed, const QString &since, int secs);
     // "machine:|start|finish", further times parted by tabs: when it is closed from now on.
     static QStringList MachGetNotProductiveIntervals(const QStringList &machines);
     static QList<Appointment> CalendarAppointmentsDataGet(const QString &dbTable, const QStringList &machines,
-                                                          const QString &since, const QString &to);
+                                                          const QString &since, const QString &to,
+                                                          int filter = AllStates);
 
     // Recommendations plug in here: what the person should know about a period that was recorded or changed.
     static std::function<void(const QString &id, const ShownAdvice &shown)> advise;

@@ -94,29 +94,38 @@ QList<Tstu::Interval> Tstu::MachGetStatusIntervals(const QString &dbTable, const
     return intervals;
 }
 
-QList<Tstu::Interval> Tstu::MachGetClosedIntervals(const QString &machine, const QString &since) {
+QHash<QString, QList<Tstu::Interval>> Tstu::MachGetClosedIntervals(const QStringList &machines,
+                                                                   const QString &since) {
     const auto planned = [&](int filter) {
-        return MachGetStatusIntervals(QLatin1String(Planned), machine, since, realTime::after(since), filter);
+        QHash<QString, QList<Interval>> states;
+        for (const Appointment &one : CalendarAppointmentsDataGet(QLatin1String(Planned), machines, since,
+                                                                  realTime::after(since), filter))
+            states[one.machine.toUpper()] << one;
+        return states;
     };
-    QList<Interval> closed;
-    QString known = since;
-    const QList<Interval> open = planned(Productive);
     const auto isProduction = [](const Interval &state) {
         return Tius::GetType(state.timeUsage) == Tius::Production;
     };
-    if (std::ranges::any_of(open, isProduction)) {
-        for (const Interval &state : open) {
-            if (known < state.start)
-                closed.append({known, state.start, {}});
-            known = std::max(known, state.finish);
+    const auto open = planned(Productive), others = planned(NotProductive);
+    QHash<QString, QList<Interval>> all;
+    for (const QString &machine : machines) {
+        QList<Interval> &closed = all[machine.toUpper()] = {};
+        QString known = since;
+        const QList<Interval> states = open.value(machine.toUpper());
+        if (std::ranges::any_of(states, isProduction)) {
+            for (const Interval &state : states) {
+                if (known < state.start)
+                    closed.append({known, state.start, {}});
+                known = std::max(known, state.finish);
+            }
+        }
+        for (Interval state : others.value(machine.toUpper())) {
+            state.start = std::max(state.start, known);
+            if (state.start < state.finish)
+                closed << state;
         }
     }
-    for (Interval state : planned(NotProductive)) {
-        state.start = std::max(state.start, known);
-        if (state.start < state.finish)
-            closed << state;
-    }
-    return closed;
+    return all;
 }
 
 QString Tstu::MachGetProductiveDateTime(const QList<Interval> &closed, const QString &since, int secs) {
@@ -129,11 +138,11 @@ QString Tstu::MachGetProductiveDateTime(const QList<Interval> &closed, const QSt
 }
 
 QStringList Tstu::MachGetNotProductiveIntervals(const QStringList &machines) {
-    const QString now = VarnekUtiCommon::GetNowStamp();
+    const auto all = MachGetClosedIntervals(machines, VarnekUtiCommon::GetNowStamp());
     QStringList entries;
     for (const QString &machine : machines) {
         QStringList closed;
-        for (const Interval &one : MachGetClosedIntervals(machine, now))
+        for (const Interval &one : all.value(machine.toUpper()))
             closed << u'|' + one.start + u'|' + one.finish;
         if (!closed.isEmpty())
             entries << machine + u':' + closed.join(u'\t');
@@ -143,17 +152,17 @@ QStringList Tstu::MachGetNotProductiveIntervals(const QStringList &machines) {
 
 QList<Tstu::Appointment> Tstu::CalendarAppointmentsDataGet(const QString &dbTable,
                                                            const QStringList &machines, const QString &since,
-                                                           const QString &to) {
-    const QString known = passes(dbTable, AllStates);
+                                                           const QString &to, int filter) {
+    const QString condition = passes(dbTable, filter);
     // What the machines are in at the start and what begins then, many of them in one question.
     constexpr qsizetype atOnce = 100;
     QList<Tstu> periods;
     for (qsizetype first = 0; first < machines.size(); first += atOnce) {
         QStringList parts;
         for (const QString &one : machines.mid(first, atOnce))
-            parts << u"SELECT * FROM ("_s + lastBefore(dbTable, one, since, known) + u") running"_s
+            parts << u"SELECT * FROM ("_s + lastBefore(dbTable, one, since, condition) + u") running"_s
                   << u"SELECT * FROM "_s + sqlTable(dbTable) + u" WHERE "_s +
-                         machineRange(one, since, StampAfter(to, 1)) + known;
+                         machineRange(one, since, StampAfter(to, 1)) + condition;
         periods += record::loadFrom<Tstu>(parts.join(u" UNION ALL "_s));
     }
     std::stable_sort(periods.begin(), periods.end(), [](const Tstu &a, const Tstu &b) {

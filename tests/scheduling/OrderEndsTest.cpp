@@ -299,6 +299,25 @@ TEST_F(OrderEndsTest, TheMethodSaysWhatCounts) {
     EXPECT_EQ(end(false), order.DueDate) << "as promised";
 }
 
+// Nobody touches them: the time passes. M1 is open for 12 hours today, and not before Friday.
+TEST_F(OrderEndsTest, WhatShouldHaveBegunIsLateWhenItCanEndNoMoreInTime) {
+    const auto planned = [&](const QString &due, double pieces) {
+        const sche order = typed({u"M1"_s, at(3, 8), pieces});
+        database().run(
+            u"UPDATE z9sche SET MachDate='M120240502060000',EstiDateTime='20240502083000',DueDateCalc=0,"
+            "DueDate='%1' WHERE Id='%2'"_s.arg(due, order.Id));
+        return order.OrderId;
+    };
+    const QString late = planned(u"20240503060000"_s, 4320), late2 = planned(u"20240502170000"_s, 4320);
+    planned(u"20240502170000"_s, 2000);
+    search();
+    const auto &issues = hand::control<ui::FlexGrid>(form, u"mshScheIssues"_s);
+    QStringList shown;
+    for (int row = 1; row < issues.rows(); ++row)
+        shown << issues.cellText(row, 1);
+    EXPECT_EQ(shown, QStringList({late, late2}));
+}
+
 // Two orders should have begun this morning. One draft is for the same machine, another one waits for the
 // second.
 TEST_F(OrderEndsTest, DraftsArePlannedBehindWhatIsLate) {
