@@ -115,11 +115,14 @@ QStringList nameFilters(const QString &filter) {
 
 // A text that the screen has no room for scrolls, and leaves the buttons in sight.
 void letScroll(QMessageBox &box, QLabel *label) {
-    constexpr int usualWidth = 500;
-    const QSize room = box.screen()->availableSize() * 0.6;
+    constexpr int usualWidth = 500, edges = 40;
+    const QSize screen = box.screen()->availableSize();
+    const int most = screen.height() * 6 / 10;
     label->setWordWrap(true);
-    if (label->heightForWidth(usualWidth) <= room.height())
+    if (label->heightForWidth(usualWidth) <= most)
         return;
+    // Message boxes leave 480 pixels of a large screen free, and are never wider than 1000.
+    const int width = std::clamp(screen.width() - 640, 440, 840);
     auto *lines = new QPlainTextEdit(label->text(), &box);
     QPalette colours = label->palette(); // it stays text, and is no entry
     colours.setColor(QPalette::Base, colours.color(QPalette::Window));
@@ -133,7 +136,7 @@ void letScroll(QMessageBox &box, QLabel *label) {
     lines->setVerticalScrollBar(bar);
     lines->setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOn);
     lines->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
-    lines->setFixedSize(room);
+    lines->setFixedSize(width, std::min(most, label->heightForWidth(width - edges) + edges));
     box.layout()->replaceWidget(label, lines);
     label->hide();
 }

@@ -198,7 +198,9 @@ TEST(Dialogs, AnswerWithTheNumberOfTheButton) {
     answer([](QWidget &dialog) {
         hand::shot(dialog, u"long message"_s);
         EXPECT_LT(dialog.height(), dialog.screen()->availableSize().height()) << "the button is in sight";
-        EXPECT_TRUE(dialog.findChild<QPlainTextEdit *>()->toPlainText().endsWith(u"row"_s));
+        const auto *text = dialog.findChild<QPlainTextEdit *>();
+        EXPECT_TRUE(text->toPlainText().endsWith(u"row"_s));
+        EXPECT_LT(text->geometry().right(), dialog.width()) << "and so is the end of each line";
         QTest::keyClick(&dialog, Qt::Key_Return);
     });
     const QString faults = QString(u"a rather long row of a file that has faults "_s).repeated(500);
