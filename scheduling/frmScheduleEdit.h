@@ -92,6 +92,7 @@ private:
     void connectTimes();
     void keyDown(int &code);
     void entryLeft(int effects);
+    void takeNumber();
     void settleEntries();
     double unitSeconds() const;
     double share() const { return m_inPercent ? 0.01 : 1; } // of one, that a shown one is
@@ -241,6 +242,7 @@ private:
     Measure m_quantity;
     Measure m_target;
     int m_unit = 0; // of time, that is shown
+    QString m_number; // for which the operation stands there
     QString m_shownDuration;
     bool m_isDurationTyped = false; // the cycle follows from it
     QString m_shownComment;         // without the line ends that it may have

@@ -336,7 +336,7 @@ void frmScheduleEdit::fillFrom(const sche &order) {
     showStamp(order.DueDate, txtDueDateDate, txtDueDateTime);
     showStamp(order.Started, txtStartedDate, txtStartedTime);
     showStamp(order.Ended, txtEndedDate, txtEndedTime);
-    txtOrderId->setText(order.Order());
+    txtOrderId->setText(m_number = order.Order());
     txtOperation->setText(order.Operation());
     txtComment->setText(order.Comment);
     m_shownComment = txtComment->text();

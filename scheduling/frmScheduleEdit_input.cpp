@@ -49,6 +49,7 @@ void frmScheduleEdit::connectEntries() {
     for (const auto &[box, longest] : lengths)
         box->setMaxLength(longest);
     connectEntry(txtOrderId, u"lblCode"_s);
+    connect(txtOrderId, &ui::Widget::lostFocus, this, &frmScheduleEdit::takeNumber);
     connectEntry(txtOperation, u"Operation"_s);
     connectEntry(txtComment, u"lblDescription"_s, FreeTextValue);
     connectEntry(txtRef, u"lblRef"_s, TextValue, OnMaterials);
@@ -148,13 +149,17 @@ void frmScheduleEdit::entryLeft(int effects) {
         RecalcDuration();
 }
 
+// A number with more parts than the former one has its own operation.
+void frmScheduleEdit::takeNumber() {
+    const QString former = std::exchange(m_number, txtOrderId->text());
+    if (m_number.count(u'-') > former.count(u'-') && txtOperation->text() == m_order.Operation())
+        txtOperation->setText({});
+}
+
 // A key may accept the dialog while somebody still is in an entry.
 void frmScheduleEdit::settleEntries() {
     txtProduct_LostFocus();
-    // A number with more parts than the former one has its own operation.
-    if (txtOperation->text() == m_order.Operation() &&
-        txtOrderId->text().count(u'-') > m_order.Order().count(u'-'))
-        txtOperation->setText({});
+    takeNumber();
     ApplyTypedDuration();
     entryLeft(OnEstimate | OnDuration);
 }

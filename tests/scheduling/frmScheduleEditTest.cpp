@@ -162,6 +162,16 @@ TEST_F(OrderDialogTest, ANumberMayBeTypedWithItsOperation) {
         ASSERT_FALSE(screen.added.isEmpty()) << messages.texts.join(u'|').toStdString();
         EXPECT_EQ(screen.added.last().order.OrderId, stored);
     }
+    // What is stored can be seen before, and whoever types the same operation means it.
+    sche order = add(u"OP"_s, u"M120240502080000"_s, u"45104-10"_s, Scst::Draft);
+    order.DueDate = u"20240503080000"_s;
+    order.CycleT = order.CycleQ = 1;
+    open(frmScheduleEdit::Copy, order);
+    type(u"txtOrderId"_s, u"B-101"_s);
+    EXPECT_EQ(box(u"txtOperation"_s).text(), QString());
+    type(u"txtOperation"_s, u"10"_s);
+    accept();
+    EXPECT_EQ(screen.added.last().order.OrderId, u"B-101-10"_s);
 }
 
 TEST_F(OrderDialogTest, AnOrderKeepsItsTimeUsageUntilAnotherOneIsChosen) {
