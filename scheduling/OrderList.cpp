@@ -132,11 +132,14 @@ void OrderList::fill(const sche::GridRows &orders, const ScheSet::Filter &filter
     texts.reserve(m_rows.size());
     for (const sche::Row &row : std::as_const(m_rows))
         texts << row.text();
+    ScheSet::Filter emptied = filter; // when the last row goes, such as an order that ends
+    if (!m_rows.isEmpty())
+        emptied.search.clear();
     const int firstColumn = grdSchedule->leftCol();
     {
         const ui::RedrawOff quiet(*grdSchedule);
         grdSchedule->clear();
-        grdSchedule->setEmptyText(emptyText(m_rows.isEmpty() ? filter : ScheSet::Filter()));
+        grdSchedule->setEmptyText(emptyText(emptied));
         grdSchedule->addItems(texts); // all: planners have thousands
         fitColumns();
         grdSchedule->setLeftCol(firstColumn);

@@ -397,7 +397,7 @@ QList<OrderPeriod> frmViewSchedule::workGained(int selected, const QString &form
 }
 
 void frmViewSchedule::recalculate(const QList<OrderPeriod> &work) {
-    if (!confirmsBooking(work, m_periods->order.OrderId))
+    if (work.isEmpty() || !confirmsBooking(work, m_periods->order.OrderId))
         return;
     const ui::WaitCursor wait(this);
     for (const OrderPeriod &booked : work) {

@@ -141,6 +141,7 @@ TEST_F(ViewScheduleTest, OpensForAnAreaWithItsOrders) {
     addOrder(u"B"_s, u"IM03"_s, {Scst::Scheduled}, u"Id_Line='PACK'"_s);
     open();
     EXPECT_EQ(list().rows(), 2);
+    EXPECT_TRUE(list().emptyText().startsWith(u"No released orders until "_s)) << "when both have ended";
     press(u"cmdClose"_s);
     window.ShowIt({.from = hoursFromNow(-10),
                    .to = hoursFromNow(10),
@@ -310,7 +311,7 @@ TEST_F(ViewScheduleTest, CorrectsThePeriodsOfAnOrder) {
     EXPECT_EQ(control<ui::ComboBox>(u"cmbStatus"_s).text(), u"Working"_s);
     const QString start = hoursFromNow(-0.6);
     enterStart(start);
-    messages.answers = {VarnekLan::Yes, VarnekLan::No}; // it worked then; count nothing anew
+    messages.answers = {VarnekLan::Yes}; // it worked then
     press(u"cmdScheUpdQT"_s);
     EXPECT_EQ(field(u"A"_s, u"Started"_s), start) << messages.texts.join(u'|').toStdString();
     EXPECT_EQ(database().run(u"SELECT Created FROM z9scst WHERE Id='A1'"_s).trimmed(), start);
@@ -427,7 +428,7 @@ TEST_F(ViewScheduleTest, AnEarlierStartTakesWhatWasMadeSince) {
                                                          1))
         << "the machine doesn't go back to the other product";
 
-    startAt(began, VarnekLan::Yes); // nothing is gained
+    EXPECT_FALSE(startAt(began, VarnekLan::Yes).contains(u"Recalculate"_s)) << "nothing is gained";
     startAt(earlier, VarnekLan::Yes);
     EXPECT_EQ(records(), u"1X-1=HOUS150 2NA-10=HOUS150 3NA-10=HOUS150 4NA-10=HOUS150 5X-1=HOUS150"_s)
         << messages.texts.join(u'|').toStdString();
