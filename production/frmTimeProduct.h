@@ -138,6 +138,7 @@ private:
     void showMaking(const Making &making);
     QString GetRecordDateTime() const;
     QString CurrentOrderAt(const QString &stamp) const;
+    QString momentOfFormerOrder(const Making &making) const; // empty: it is none, or not of this shift
     bool takeGoodProduct(); // false: it can't be read, and the person was told
 
     // --- The entries (frmTimeProduct_entry.cpp)

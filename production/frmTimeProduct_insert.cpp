@@ -103,8 +103,10 @@ void frmTimeProduct::insertFromEntries() {
         return;
     cmdInsert->setEnabled(false);
     const auto enableAgain = qScopeGuard([this] { cmdInsert->setEnabled(true); });
-    const bool isNow = BolCurrentPeriod && !m_isTimeTyped && !isLate;
-    const QString stamp = isNow ? asked : GetRecordDateTime();
+    const bool isUntimed = BolCurrentPeriod && !m_isTimeTyped && !isLate;
+    const QString formerly = isUntimed ? momentOfFormerOrder(*making) : QString();
+    const bool isNow = isUntimed && formerly.isEmpty();
+    const QString stamp = isNow ? asked : isUntimed ? formerly : GetRecordDateTime();
     const bool standsForOthers = isGrouper(stamp);
     sche order;
     const auto isOfOrder = [&] {

@@ -60,6 +60,21 @@ std::function<frmTimeProduct::Making()> frmTimeProduct::makingThen() const {
     };
 }
 
+// Pieces of another order than the machine works on were made while that one worked, if it has stopped: at
+// the present time they would be the last ones, and the machine go on with their product.
+QString frmTimeProduct::momentOfFormerOrder(const Making &making) const {
+    const QString orderId = txtPN->text();
+    if (m_machine.LimProdToSche != 0 || orderId == making.order.OrderId) // there the order says what is made
+        return {};
+    QString stopped;
+    for (const orderOfPieces::Work &work : orderOfPieces::workOn(orderId)) {
+        if (work.Id_Mach.compare(StrId_Process, Qt::CaseInsensitive) == 0)
+            stopped = work.stopped;
+    }
+    const QString last = stopped.isEmpty() ? QString() : StampAfter(stopped, -1);
+    return last >= StrDateTime ? last : QString();
+}
+
 // The large buttons ask for themselves, and keep in the entries what people answer.
 void frmTimeProduct::followMachine() {
     m_followsLater = m_isAtWork;

@@ -124,6 +124,23 @@ TEST_F(MomentTest, LatePiecesAreOfTheOrderOfTheChosenRecord) {
     EXPECT_EQ(cells(lastRow(), {2, 3, 4}), u"NEXT-1 4 BOX150"_s) << "the machine goes on with its product";
 }
 
+// At the present time they would be the last that was made, and the machine went on with their product.
+TEST_F(MomentTest, PiecesOfATypedFormerOrderAreMadeWhileItWorked) {
+    const QString time = GetNowStamp();
+    startNext();
+    press(u"cmdEditProd"_s);
+    ASSERT_TRUE(willShow(u"BOX150 NEXT-1 0"_s)) << entries().toStdString();
+    enter(u"txtPN"_s, orderId);
+    enter(u"txtProductId"_s, u"BOX100"_s);
+    emit control<ui::TextBox>(u"txtProductId"_s).lostFocus();
+    enter(u"txtQ"_s, u"3"_s, 0);
+    press(u"cmdInsert"_s);
+    EXPECT_EQ(told, QStringList());
+    EXPECT_EQ(rows(u"SELECT MachDate,Id_Prod,PN,QT FROM z9tspr WHERE Id_Author='SHORVAT'"_s),
+              u"PK01%1\tBOX100\t%2\t3"_s.arg(StampAfter(time, 1), orderId));
+    EXPECT_TRUE(willShow(u"BOX150 NEXT-1 0"_s)) << entries().toStdString();
+}
+
 TEST_F(MomentTest, AForgottenRecordIsOfWhatWasMadeInThatShift) {
     const QString end = window.StrDateTime;
     rows(u"DELETE FROM z9tspr WHERE MachDate LIKE 'PK01%'; INSERT INTO z9tspr (Id,MachDate,Id_Prod,PN,QT) "
@@ -142,8 +159,9 @@ TEST_F(MomentTest, AForgottenRecordIsOfWhatWasMadeInThatShift) {
 
 // "No" leaves everything as it was typed, so that the time can be typed, too.
 TEST_F(MomentTest, AnOrderThatDoesNotFitIsAskedAbout) {
-    const QString ended = rows(u"SELECT OrderId FROM z9sche WHERE MachDate LIKE 'PK01%' AND Status=5 AND "
-                               "Id_Prod='BOX100' ORDER BY Started DESC LIMIT 1"_s);
+    const QString ended =
+        rows(u"SELECT OrderId FROM z9sche WHERE MachDate LIKE 'PK01%' AND Status=5 AND "
+             "Id_Prod='BOX100' AND Ended<'%1' ORDER BY Started DESC LIMIT 1"_s.arg(window.StrDateTime));
     press(u"cmdEditProd"_s);
     const struct {
         QString product;
