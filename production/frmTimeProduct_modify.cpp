@@ -100,12 +100,6 @@ std::optional<ChangedFields> frmTimeProduct::ChangeOrderFields(const ListedProdu
     return entered;
 }
 
-// The fields as they stand in the window.
-static ChangedFields shownFields(const QString &machine, const QString &standard, const QString &record) {
-    const auto save = [=] { return modFields::SaveFieldValues(u"PrFi"_s, machine, standard, record); };
-    return {save, modFields::SplitFieldsByClass(modFields::fields())};
-}
-
 bool frmTimeProduct::countsForOrder(const QString &stamp) {
     try {
         return CountsForOrder(place(), txtProductId->text(), txtPN->text(), stamp);
@@ -167,17 +161,17 @@ void frmTimeProduct::modifyOne(const ListedProduction &record, const QString &st
     if (hasLeft)
         return;
     const QString standard = Mtp2::GetId(StrId_Process, timeUsage, txtProductId->text(), stamp);
-    bool fieldsChanged = change.fields.has_value();
-    if (!change.fields && !modFields::fields().isEmpty()) {
-        fieldsChanged = !modFields::enteredAnswers().isEmpty();
-        change.fields = shownFields(StrId_Process, standard, record.Id);
-    }
-
-    const QStringList quantities = CollectBoxQuantities(true);
     Tspr &after = change.after = change.before;
     after.MachDate = StrId_Process + stamp;
     after.PN = txtPN->text();
     after.Id_Prod = txtProductId->text();
+    bool fieldsChanged = change.fields.has_value();
+    if (!change.fields && !modFields::fields().isEmpty()) {
+        fieldsChanged = !modFields::enteredAnswers().isEmpty();
+        change.fields = CurrentFieldsFor(after, change.before, standard);
+    }
+
+    const QStringList quantities = CollectBoxQuantities(true);
     after.Qa = Regional::CSafeDbl(quantities[0]);
     after.Qb = Regional::CSafeDbl(quantities[1]);
     after.Qc = Regional::CSafeDbl(quantities[2]);

@@ -49,20 +49,16 @@ std::optional<Wanted> wantedChanges(const QList<ListedProduction> &records, cons
 }
 
 // What was typed, over the record's own values: those of other fields stay as they are.
-ChangedFields withTyped(const FieldAnswers &typed, const Tspr &record, const QString &standard) {
+ChangedFields withTyped(const FieldAnswers &typed, const ChangedProduction &change, const QString &standard) {
     const modFields::KeepFieldSet panel;
-    const QString machine = record.Machine();
-    modFields::PrepareOwnerFields(
-        {.owner = record.Id_Prod, .owner2 = standard, .record = record.Id, .machine = machine});
+    modFields::PrepareOwnerFields({.owner = change.after.Id_Prod,
+                                   .owner2 = standard,
+                                   .record = change.after.Id,
+                                   .machine = change.after.Machine()});
     modFields::ClearFieldSetStack(); // it has the panel's record
     for (Field &field : modFields::fields())
         field.ValueTexts = modFields::answerFor(field, typed).value_or(field.ValueTexts);
-    const auto save = [state = modFields::fieldsState(), machine, id = record.Id] {
-        const modFields::KeepFieldSet callers;
-        modFields::fieldsState() = state;
-        return modFields::SaveFieldValues(u"PrFi"_s, machine, {}, id);
-    };
-    return {save, modFields::SplitFieldsByClass(modFields::fields())};
+    return CurrentFieldsFor(change.after, change.before);
 }
 
 } // namespace
@@ -115,8 +111,9 @@ void frmTimeProduct::modifyMany(const QList<ListedProduction> &records) {
         if (wanted->order && !takeOverFromOrder(record, timeUsage, change))
             break;
         const QString standard = Mtp2::GetId(StrId_Process, timeUsage, after.Id_Prod, record.DateTime());
-        if (wanted->fields && !change.fields && fieldsDiffer(record, typed))
-            change.fields = withTyped(typed, after, standard);
+        const bool takesTyped = wanted->fields && fieldsDiffer(record, typed);
+        if (!change.fields && (takesTyped || after.Id_Prod != record.Id_Prod))
+            change.fields = withTyped(takesTyped ? typed : FieldAnswers(), change, standard);
         if (!CountAnew(change, m_calculation, change.fields.has_value()))
             continue;
         const ChangeResult result = RewriteProduction(change);

@@ -52,35 +52,6 @@ bool rewriteRow(const ChangedProduction &change) {
     return VarnekCom::SendChange(subject, columns);
 }
 
-FieldSet proposedFields(const Tspr &record) {
-    const QString machine = record.Machine(), stamp = record.DateTime();
-    const QString standard =
-        Mtp2::GetId(machine, TimeUsageForStandards(machine, stamp), record.Id_Prod, stamp);
-    return modFields::ownerFieldDefs(u"ProF"_s, record.Id_Prod, standard, modFields::OrderFields, machine);
-}
-
-// The next pieces go on with these fields. Those that have what the former product proposes take what the new
-// one does; what people have entered stays.
-bool takeProposed(const Tspr &before, const Tspr &after) {
-    if (before.Id_Prod == after.Id_Prod)
-        return true;
-    const Answers answers;
-    const modFields::KeepFieldSet callers;
-    modFields::ClearFieldSetStack();
-    const FieldSet proposed = proposedFields(after);
-    modFields::fields() = proposedFields(before);
-    modFields::LoadFieldValues(u"ProF"_s, u"PrFi"_s, after.Id, {.matching = true});
-    for (int i = 0; i < modFields::fields().size(); ++i) {
-        const Field &field = modFields::fields()[i];
-        const auto other = std::ranges::find(proposed, field.Var, &Field::Var);
-        if (other != proposed.end() && !field.ValueTexts.isEmpty() &&
-            modFields::comparable(field.ValueTexts) == modFields::comparable({field.Values}))
-            modFields::SetFieldValues(i, {other->Values});
-    }
-    return answers.areAll() && (modFields::enteredAnswers().isEmpty() ||
-                                modFields::SaveFieldValues(u"PrFi"_s, after.Machine(), {}, after.Id));
-}
-
 // The record itself must be changed; the others can be told and left out.
 enum Step { Materials = 1, Record = 2, OfConsumption = 4, Orders = 8, OwnFields = 16 };
 
@@ -92,9 +63,9 @@ int failingStep(const ChangedProduction &change, int leftOut) {
     const LotSamples samples(before);
     const auto countedBefore = orderQuantities::of(before, change.prodTypeBefore);
     FieldSet formerFields;
-    if (change.fields || before.Id_Prod != after.Id_Prod)
+    if (change.fields)
         modFields::ReadFieldValuesInto(formerFields, u"ProF"_s, u"PrFi"_s, before.Id);
-    if (!wasAnswered() || !takeProposed(before, after) || (change.fields && !change.fields->store()))
+    if (!wasAnswered() || (change.fields && !change.fields->store()))
         return OwnFields;
     if (!modIO::CorrectMaterials(before, after, formerFields))
         return Materials;
@@ -179,6 +150,44 @@ std::optional<ChangedFields> EnterFieldsAnew(const modFieldsGen::NewValuesReques
         return modFieldsGen::ReplaceFieldValues(request, entered);
     };
     return ChangedFields{replace, modFields::SplitFieldsByClass(modFields::fields())};
+}
+
+static FieldSet definitionsFor(const Tspr &record) {
+    const QString machine = record.Machine(), stamp = record.DateTime();
+    const QString standard =
+        Mtp2::GetId(machine, TimeUsageForStandards(machine, stamp), record.Id_Prod, stamp);
+    return modFields::ownerFieldDefs(u"ProF"_s, record.Id_Prod, standard, modFields::OrderFields, machine);
+}
+
+// The machine's next pieces go on with these fields.
+static void becomeFieldsOf(const Tspr &after, const Tspr &before) {
+    const Answers answers;
+    const FieldSet former = definitionsFor(before), own = definitionsFor(after);
+    answers.require();
+    modFields::ClearFieldSetStack(); // it has the former definitions
+    for (Field &field : modFields::fields()) {
+        const auto was = std::ranges::find(former, field.Var, &Field::Var);
+        const auto is = std::ranges::find(own, field.Var, &Field::Var);
+        if (is == own.end())
+            continue;
+        if (was != former.end() && !field.ValueTexts.isEmpty() && !field.isChanged() &&
+            modFields::comparable(field.ValueTexts) == modFields::comparable({was->Values}))
+            field.ValueTexts = {is->Values};
+        field.Id = is->Id;
+        field.Id2 = is->Id2;
+    }
+}
+
+ChangedFields CurrentFieldsFor(const Tspr &after, const Tspr &before, const QString &standard) {
+    const modFields::KeepFieldSet shown;
+    if (after.Id_Prod != before.Id_Prod)
+        becomeFieldsOf(after, before);
+    const auto save = [state = modFields::fieldsState(), machine = after.Machine(), standard, id = after.Id] {
+        const modFields::KeepFieldSet callers;
+        modFields::fieldsState() = state;
+        return modFields::SaveFieldValues(u"PrFi"_s, machine, standard, id);
+    };
+    return {save, modFields::SplitFieldsByClass(modFields::fields())};
 }
 
 bool CalculateWith(const std::optional<ChangedFields> &fields, const std::function<bool()> &calculate) {

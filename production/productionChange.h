@@ -24,6 +24,10 @@ struct ChangedFields {
 };
 // Asks for them in place of those that the record has. Nothing: the person has left.
 std::optional<ChangedFields> EnterFieldsAnew(const modFieldsGen::NewValuesRequest &request);
+// The current set, as it is entered for the record. Another product has its own definitions, and proposes its
+// own values in place of those that the former one did; what people have entered stays. Throws when they
+// can't be read.
+ChangedFields CurrentFieldsFor(const Tspr &after, const Tspr &before, const QString &standard = {});
 // The calculation reads the fields as they are stored: the new ones are stored for a moment and taken back.
 // False: one of both steps failed, and the person was told.
 bool CalculateWith(const std::optional<ChangedFields> &fields, const std::function<bool()> &calculate);

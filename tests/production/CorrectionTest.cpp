@@ -284,21 +284,30 @@ TEST_F(RecordingTest, ACorrectionKeepsWhatWasCounted) {
     }
 }
 
-// The machine's next pieces go on with the fields of the last ones.
-TEST_F(RecordingTest, AnotherProductHasItsOwnWeight) {
-    rows(u"INSERT INTO z9prof (Id,Id2,Var,`Values`,Mandat,IO,MaxLength) VALUES "
-         "('W1','BOX100','WEIGHT','2.35',2,0,20),('C1','BOX100','COLOR','red',2,0,20),"
-         "('W2','BOX150','WEIGHT','3.1',2,0,20),('C2','BOX150','COLOR','blue',2,0,20)"_s);
+// The machine's next pieces go on with the fields of the last ones. One of them tells how many a pack has.
+TEST_F(RecordingTest, AnotherProductHasItsOwnWeightAndPack) {
+    rows(u"INSERT INTO z9prof (Id,Id2,Var,`Values`,Mandat,IO,MaxLength,FClass) VALUES "
+         "('W1','BOX100','WEIGHT','2.35',2,0,20,0),('C1','BOX100','COLOR','red',2,0,20,0),"
+         "('P1','BOX100','PACK','12',2,0,20,19),('W2','BOX150','WEIGHT','3.1',2,0,20,0),"
+         "('C2','BOX150','COLOR','blue',2,0,20,0),('P2','BOX150','PACK','24',2,0,20,19)"_s);
     willType({u"5"_s});
     press(u"cmdIns1Prod"_s);
     rows(u"UPDATE z9prfi SET Val='green' WHERE Id_Field='C1'"_s);
     press(u"cmdEditProd"_s);
-    enter(u"txtProductId"_s, u"BOX150"_s);
-    press(u"cmdModify"_s);
-    EXPECT_EQ(rows(u"SELECT GROUP_CONCAT(Val ORDER BY Val) FROM z9prfi JOIN z9tspr r ON r.Id=Id2 WHERE "
-                   "r.Id_Author='SHORVAT'"_s),
-              u"3.1,green"_s)
-        << told.join(u'|').toStdString();
+    const struct {
+        QString product, total, fields;
+    } cases[] = {{u"BOX150"_s, u"120"_s, u"C2=green,P2=24,W2=3.1"_s},
+                 {u"BOX100"_s, u"60"_s, u"C1=green,P1=12,W1=2.35"_s}};
+    for (const auto &one : cases) {
+        enter(u"txtProductId"_s, one.product);
+        press(u"cmdModify"_s);
+        EXPECT_EQ(ownRecords(), u"%1\t%2\t5\t%3"_s.arg(orderId, one.product, one.total))
+            << told.join(u'|').toStdString();
+        EXPECT_EQ(
+            rows(u"SELECT GROUP_CONCAT(Id_Field,'=',Val ORDER BY Id_Field) FROM z9prfi JOIN z9tspr r ON "
+                 "r.Id=Id2 WHERE r.Id_Author='SHORVAT'"_s),
+            one.fields);
+    }
 }
 
 // Where people enter what was used, nobody has yet.
