@@ -18,6 +18,7 @@
 #include "platform/ui/secondPress.h"
 
 #include <QApplication>
+#include <QRegularExpression>
 #include <QWindow>
 
 using namespace Qt::StringLiterals;
@@ -36,6 +37,15 @@ constexpr std::array<std::pair<const char *, int>, 5> periods{
 QHash<QString, QString> &snoozed() {
     static QHash<QString, QHash<QString, QString>> until;
     return until[program().person.Id];
+}
+
+// Many messages name their machine themselves.
+QString withMachine(const Regi &message) {
+    const QRegularExpression name(u"(?<!\\w)"_s + QRegularExpression::escape(message.Id_Mach) + u"(?!\\w)"_s,
+                                  QRegularExpression::CaseInsensitiveOption |
+                                      QRegularExpression::UseUnicodePropertiesOption);
+    const bool isNamed = message.Id_Mach.isEmpty() || message.Subject.contains(name);
+    return isNamed ? message.Subject : message.Id_Mach + u": "_s + message.Subject;
 }
 
 frmPopUp *ifLoaded() {
@@ -276,8 +286,7 @@ void frmPopUp::showTicks() {
     mshPopUp->setRow(currentRow);
     const int icon = current ? modGUI_Uti::LevelIconNumber(current->Level) : int(IC_None);
     cmdIcon->setIcon(icon == IC_None ? int(IC_Edit) : icon);
-    const QString machine = current && !current->Id_Mach.isEmpty() ? current->Id_Mach + u": "_s : QString();
-    txtDescription->setText(current ? machine + current->Subject : QString());
+    txtDescription->setText(current ? withMachine(*current) : QString());
     const bool isLoggedOn = !program().person.Id.isEmpty();
     for (TarskButton *button : {cmdViewed, cmdSnooze})
         button->setEnabled(isLoggedOn && count > 0);

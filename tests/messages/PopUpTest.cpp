@@ -110,10 +110,29 @@ TEST_F(PopUpTest, MarksOnlyWhatIsTickedAlsoWhileNewOnesArrive) {
 }
 
 TEST_F(PopUpTest, TheTextSaysWhichMachineItIsAbout) {
-    database().run(u"INSERT INTO z9regi (Id,DateTime,Created,Destination,PopUp,Id_Mach,Subject) VALUES "
-                   "('a','%1','%1','SHORVAT',1,'IM01','a text')"_s.arg(VarnekUtiCommon::GetNowStamp()));
+    const struct {
+        QString machine, subject, shown;
+    } cases[] = {{u"IM01"_s, u"a text"_s, u"IM01: a text"_s},
+                 {u"IM01"_s, u"Order 7 was rescheduled on machine im01."_s, {}},
+                 {u"Ö1"_s, u"Ö1-Press is hot"_s, {}},
+                 {u"1"_s, u"12 pieces missing"_s, u"1: 12 pieces missing"_s},
+                 {{}, u"for all"_s, {}}};
+    program().person.Processes = u"IM01,Ö1,1"_s;
+    int order = 9;
+    for (const auto &message : cases)
+        database().run(
+            u"INSERT INTO z9regi (Id,DateTime,Created,Destination,PopUp,Id_Mach,Subject) VALUES "
+            "('%2','%1','%1%2','SHORVAT',1,'%3','%4')"_s.arg(VarnekUtiCommon::GetNowStamp().chopped(1))
+                .arg(order--)
+                .arg(message.machine, message.subject));
     modPr::ShowPopUpWindow(true);
-    EXPECT_EQ(hand::control<ui::TextBox>(window(), u"txtDescription"_s).text(), u"IM01: a text"_s);
+    clockwork::step(1000);
+    int row = 0;
+    for (const auto &message : cases) {
+        click(++row, 1);
+        EXPECT_EQ(hand::control<ui::TextBox>(window(), u"txtDescription"_s).text(),
+                  message.shown.isEmpty() ? message.subject : message.shown);
+    }
 }
 
 // It appears under the finger of somebody who wants something else.
