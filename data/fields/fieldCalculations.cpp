@@ -38,6 +38,7 @@ public:
         const bool isGood = evaluator.Evaluate(modCommon::FillQuotedNames(m_calculation.formula,
                                                                           m_calculation.variables, values),
                                                result, error) == Evaluator::NoError;
+        cycle.isEvaluated = isGood;
         if (isGood)
             cycle.isDatesBased = evaluator.BolDatesBased();
         if (isGood && evaluator.BolDatesBased() && result != 0) { // the time that one piece took

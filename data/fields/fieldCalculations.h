@@ -19,6 +19,7 @@ struct FoundCycle {
     float cycleQuantity = 0;
     bool bothKnown = false;    // the fields had both
     bool isDatesBased = false; // the formula compared two dates
+    bool isEvaluated = false;  // else it can't be
 };
 // With the values of the set; 0 for a formula that can't be evaluated. Beside fields a formula may
 // use DATEASREF, CREATED, NUMOPERS, CYCLET and CYCLEQ.

@@ -220,13 +220,13 @@ QString calculated(const Field &field, const QString &text, const QString &machD
     if (hasAddOn() || field.Id_Calc.isEmpty() || !record::loadById(field.Id_Calc, calculation))
         return FieldCalculate(machine, field.Var, text).value_or(text);
     modFields::FoundCycle cycle;
-    return localform::numberText(modFields::CalculateFieldValues({.machine = machine,
-                                                                  .dateTime = StampOf(machDate),
-                                                                  .variables = calculation.Vars,
-                                                                  .formula = calculation.Alg,
-                                                                  .referenceDate = StampOf(machDate)},
-                                                                 cycle),
-                                 7);
+    const float result = modFields::CalculateFieldValues({.machine = machine,
+                                                          .dateTime = StampOf(machDate),
+                                                          .variables = calculation.Vars,
+                                                          .formula = calculation.Alg,
+                                                          .referenceDate = StampOf(machDate)},
+                                                         cycle);
+    return cycle.isEvaluated ? localform::numberText(result, 7) : text;
 }
 
 // What stands in the entry when the question comes. A counter hands out its next number.

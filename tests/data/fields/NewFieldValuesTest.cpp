@@ -251,6 +251,10 @@ TEST_F(NewFieldValuesTest, ACalculationProposesWhatFollowsFromTheValuesBefore) {
     EXPECT_TRUE(AskFields(request, entered));
     EXPECT_THAT(asked, ElementsAre(u"NET:0.0004"_s));
     EXPECT_TRUE(messages.texts.isEmpty());
+    database().run(u"UPDATE z9calc SET Alg='\"GROSS\"/0'"_s);
+    asked.clear();
+    EXPECT_TRUE(AskFields(request, entered));
+    EXPECT_THAT(asked, ElementsAre(u"NET:"_s)) << "0 would be a result";
     database().run(u"UPDATE z9prof SET Id_Calc='' WHERE Var='NET'"_s);
     EXPECT_TRUE(AskFields(request, entered));
     EXPECT_EQ(messages.texts.size(), 1);
