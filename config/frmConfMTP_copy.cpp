@@ -77,21 +77,21 @@ void frmConfMTP::copy() {
     enableCommands();
 }
 
-// What is chosen tells what is wanted: products get fields, time usages get products, a machine gets all.
+// A product's fields go to products. Of standards, the chosen time usages get their products; without any,
+// the machine gets all.
 void frmConfMTP::paste() {
     if (!m_copy)
         return;
     const QList<ProductStandard> products = selected(mshProducts, m_standards);
     const QList<UsedTimeUsage> usages = selected(mshTimeUsages, m_usages);
     const bool areFields = m_copy->machine.isEmpty();
-    if (products.isEmpty() == areFields) { // fields go to products, the rest doesn't
-        VarnekLan::ShowMessage(areFields ? u"FieldsNeedProducts"_s : u"SelectInGrid"_s,
-                               VarnekLan::TranslateText(u"cmdCopy"_s));
+    if (areFields && products.isEmpty()) {
+        VarnekLan::ShowMessage(u"FieldsNeedProducts"_s, VarnekLan::TranslateText(u"cmdCopy"_s));
         return;
     }
     const QString shown = chosenUsage() ? chosenUsage()->timeUsage : QString();
     const bool isStored = store([&](QString &reason) {
-        if (!products.isEmpty())
+        if (areFields)
             return pasteFields(products, reason);
         if (usages.isEmpty())
             return pasteMachine(reason);

@@ -215,6 +215,12 @@ TEST_F(StandardsTest, AMachineTakesOverWhatAnotherHas) {
     press(u"cmdPaste"_s); // all is there
     EXPECT_EQ(count(u"z9mtp1"_s, u"DB01-%"_s), count(u"z9mtp1"_s, u"IM02-%"_s));
     EXPECT_EQ(count(u"z9mtp2"_s, u"DB01-%"_s), count(u"z9mtp2"_s, u"IM02-%"_s));
+    // A product that happens to be selected is no other target.
+    database().run(u"DELETE FROM z9mtp2 WHERE Id LIKE 'DB01-0-%' AND Id NOT LIKE '%-HOUS100-%'"_s);
+    chooseUsage(u"0"_s);
+    chooseProduct(u"HOUS100"_s);
+    press(u"cmdPaste"_s);
+    EXPECT_EQ(count(u"z9mtp2"_s, u"DB01-%"_s), count(u"z9mtp2"_s, u"IM02-%"_s));
     EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9prof WHERE Id2 LIKE 'DB01-0-HOUS100-%' AND Var='COLOR'"_s),
               u"1"_s);
 
