@@ -136,6 +136,7 @@ void frmConfFields::ShowIt(ui::Form *returnTo, OwnerKind kind, const QStringList
     lblParentTable->setCaption(VarnekLan::TranslateText(
         QStringList{u"Product"_s, u"MEPRelation"_s, u"Machine"_s, u"AutoCTaskOne"_s}[kind]));
     lblFieldParent->setCaption(owners.size() > 1 ? nameOfTasks(owners) : owners.value(0));
+    m_flex->setEmptyText(kind == Machine ? VarnekLan::TranslateText(u"MachineFieldsLend"_s) : QString());
     cmbIO->setVisible(kind != Tasks);
     lblIO->setVisible(kind != Tasks);
     {

@@ -72,6 +72,10 @@ TEST_F(FieldsTest, TheHeadingSaysWhoseTheyAre) {
     open(frmConfFields::Machine, {u"IM01"_s});
     EXPECT_EQ(hand::control<ui::Label>(fields, u"lblParentTable"_s).caption(),
               VarnekLan::TranslateText(u"Machine"_s));
+    const auto &list = hand::control<ui::FlexGrid>(fields, u"mshFields"_s);
+    EXPECT_EQ(list.emptyText(), VarnekLan::TranslateText(u"MachineFieldsLend"_s));
+    open(frmConfFields::Product, {u"HOUS100"_s});
+    EXPECT_TRUE(list.emptyText().isEmpty());
 }
 
 TEST_F(FieldsTest, KeepTheirRecordedValues) {
