@@ -8,7 +8,7 @@
 #include "core/lang/MessageWindow.h"
 #include "core/lang/VarnekLan.h"
 #include "core/localstore/modDatabases.h"
-#include "core/system/ProgramState.h"
+#include "core/system/DatabaseSettings.h"
 #include "core/system/sides.h"
 #include "platform/clock.h"
 #include "platform/recorddatabase.h"
@@ -64,7 +64,9 @@ EDB &edb() {
 }
 
 odbc::Target databaseTarget(const QString &server, int port, const QString &companyId) {
-    const DatabaseAccount &account = program().account;
+    DatabaseAccount &account = program().account;
+    if (!account.file.isEmpty())
+        readDatabaseSettings(account.file, account);
     odbc::Target target;
     target.driver = account.driver;
     target.server = server;

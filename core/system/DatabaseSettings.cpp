@@ -6,6 +6,7 @@ bool readDatabaseSettings(const QString &file, DatabaseAccount &account) {
     QFile settings(file);
     if (!settings.open(QIODevice::ReadOnly))
         return false;
+    account.file = file;
     const QMap<QString, QString *> texts{{u"driver"_s, &account.driver},
                                          {u"host"_s, &account.host},
                                          {u"user"_s, &account.user},

@@ -43,6 +43,8 @@ struct DatabaseAccount {
     QString updateServer;
     // The company of a new terminal; empty: the user types it at the first log-in.
     QString company;
+    // Where all this stands. It is read again for each connection, since the password may be a new one.
+    QString file;
 };
 
 // The terminal that the program runs on. Owner: Devi.

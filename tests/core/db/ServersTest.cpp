@@ -1,7 +1,7 @@
 // The main server, the recovery server and what happens when one goes.
 #include "core/db/EDB.h"
 #include "core/db/companyDatabase.h"
-#include "core/system/ProgramState.h"
+#include "core/system/DatabaseSettings.h"
 #include "core/system/RunTimeError.h"
 #include "platform/clock.h"
 #include "tests/support/ScratchDatabase.h"
@@ -39,6 +39,29 @@ TEST_F(ServersTest, GoesOnWithOpenSelectionsWhenTheServerRestarts) {
     }
     EXPECT_EQ(seen, QStringList({u"a1"_s, u"b2"_s, u"c3"_s}));
     EXPECT_EQ(edb().execute(u"INSERT INTO z9unit VALUES ('d',4)"_s), 1);
+}
+
+// An administrator has changed it while the program ran.
+TEST_F(ServersTest, ConnectsAnewWithANewPassword) {
+    TestServer server;
+    const ScratchDatabase database(server);
+    server.run(u"CREATE USER terminal@'%' IDENTIFIED BY 'former'; GRANT ALL ON *.* TO terminal@'%'"_s);
+    const QTemporaryDir folder;
+    const auto write = [&](const char *password) {
+        QFile file(folder.filePath(u"database.ini"_s));
+        EXPECT_TRUE(file.open(QIODevice::WriteOnly));
+        file.write("user=terminal\npassword=" + QByteArray(password));
+        return file.fileName();
+    };
+    database.open();
+    ASSERT_TRUE(readDatabaseSettings(write("former"), program().account));
+    ASSERT_EQ(initialize(), QString());
+    server.run(u"ALTER USER terminal@'%' IDENTIFIED BY 'new'"_s);
+    write("new");
+    server.kill();
+    server.start();
+    EXPECT_FALSE(EdbRows({.table = u"Unit"_s}).failed());
+    EXPECT_EQ(edb().execute(u"INSERT INTO z9unit VALUES ('a',1)"_s), 1);
 }
 
 TEST_F(ServersTest, ChangesToTheRecoveryServer) {
