@@ -141,16 +141,18 @@ void Recovery::grantPermissions(ServerConnection &server, const CompanyRights &r
         throw RunTimeError(0, u"Could not grant permissions. Error: "_s + error);
 }
 
-// For the other server: it looks at this one, reads its log, and stops the recording when it takes over.
+// For the other server: it looks at this one, reads its log, and stops the recording when it takes over. This
+// one may know it by its name, for which the user has another account.
 void Recovery::usersCreate(ServerConnection &server) const {
-    for (const ServerLogin &login : {supervisor(), follower()}) {
-        const QString user = AccountAt(login.user, m_recoveryIP);
-        VarnecDbWin::CreateAccount(server.plain(), user, login.password);
-        for (const QString &company : schemas(server))
-            server.execute(u"GRANT SELECT ON %1.`z9conf` TO "_s.arg(sqlColumn(company)) + user);
-    }
-    server.execute(u"GRANT REPLICATION CLIENT,REPLICATION SLAVE,READ_ONLY ADMIN ON *.* TO "_s +
-                   AccountAt(follower().user, m_recoveryIP));
+    const auto accountsOf = [&](const ServerLogin &login) {
+        VarnecDbWin::CreateAccount(server.plain(), AccountAt(login.user, m_recoveryIP), login.password);
+        return VarnecDbWin::AccountsOf(server.plain(), login.user).join(u',');
+    };
+    const QString followers = accountsOf(follower()), supervisors = accountsOf(supervisor());
+    for (const QString &company : schemas(server))
+        server.execute(
+            u"GRANT SELECT ON %1.`z9conf` TO %2,%3"_s.arg(sqlColumn(company), followers, supervisors));
+    server.execute(u"GRANT REPLICATION CLIENT,REPLICATION SLAVE,READ_ONLY ADMIN ON *.* TO "_s + followers);
     server.execute(u"FLUSH PRIVILEGES"_s);
 }
 

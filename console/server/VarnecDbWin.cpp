@@ -144,9 +144,11 @@ void CheckClientAccount(odbc::Connection &server) {
                            "\"GRANT OPTION\" from it first."_s.arg(user));
 }
 
-// One for each address from which the user may come.
-static QStringList accountsOf(odbc::Connection &server, const QString &user) {
-    const auto hosts = server.query(u"SELECT Host FROM mysql.user WHERE User=?"_s, {user});
+QStringList AccountsOf(odbc::Connection &server, const QString &user) {
+    // Where names aren't resolved, accounts with one don't exist for other statements.
+    const auto hosts = server.query(u"SELECT Host FROM mysql.user WHERE User=? AND (@@skip_name_resolve=0 OR "
+                                    "Host='localhost' OR Host REGEXP '^[0-9.%_/]*$')"_s,
+                                    {user});
     if (!hosts)
         throw RunTimeError(server.lastError().number, server.lastError().text);
     QStringList accounts;
@@ -157,14 +159,14 @@ static QStringList accountsOf(odbc::Connection &server, const QString &user) {
 
 void RenewClientPassword(odbc::Connection &server) {
     const DatabaseAccount client = ClientAccount();
-    for (const QString &account : accountsOf(server, client.user))
+    for (const QString &account : AccountsOf(server, client.user))
         ChangeAccounts(server, u"ALTER USER %1 IDENTIFIED BY "_s.arg(account) + sqlText(client.password),
                        {client.password});
 }
 
 void RevokeClientDbUser(odbc::Connection &server) {
     CheckClientAccount(server);
-    for (const QString &account : accountsOf(server, ClientAccount().user)) {
+    for (const QString &account : AccountsOf(server, ClientAccount().user)) {
         ChangeAccounts(server, u"REVOKE ALL PRIVILEGES, GRANT OPTION FROM "_s + account);
         Execute(server, u"KILL USER "_s + account);
     }

@@ -23,6 +23,8 @@ void CheckClientAccount(odbc::Connection &server);
 QString AccountAt(const QString &user, const QString &host);
 void CreateAccount(odbc::Connection &server, const QString &account, const QString &password);
 void DropAccount(odbc::Connection &server, const QString &account);
+// One for each address or name from which the user may come.
+QStringList AccountsOf(odbc::Connection &server, const QString &user);
 // One console computer has made the accounts of the installation, with passwords of its own. Why those that
 // this one knows are of no use there; empty when all is well. Throws when the server doesn't tell.
 QString RefusalOfInstallationAccounts(odbc::Connection &server);

@@ -199,7 +199,12 @@ TEST_F(RecoveryTest, NothingRecordedIsLostThereAndBack) {
 TEST_F(RecoveryTest, AccountsAreNotFollowed) {
     first.plant->run(
         u"INSERT INTO z9stat (Name,Host,PID) VALUES ('CENTRAL','first',1),('CENTRAL','SECOND',1)"_s);
+    first.server.run(u"CREATE USER replication@localhost IDENTIFIED BY 'x'; "
+                     "CREATE USER terminal@'unresolved.example' IDENTIFIED BY 'x'; FLUSH PRIVILEGES"_s);
     startAsMaster(first);
+    EXPECT_EQ(first.server.run(u"SELECT MIN(Repl_slave_priv) FROM mysql.user WHERE User='replication'"_s),
+              u"Y\n"_s)
+        << "the server may know the other one by its name";
     EXPECT_EQ(first.plant->run(u"SELECT Host FROM z9stat"_s), u"first\n"_s) << "its programs go on";
     // The copy has what was written since then, and says so.
     const QString row = u"INSERT INTO z9comv VALUES ('COLOUR','red')"_s;
