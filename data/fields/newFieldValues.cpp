@@ -213,28 +213,32 @@ private:
 };
 
 // The plant's add-on goes first. Without it, the field's own calculation tells what follows from the values
-// that were entered before.
-QString calculated(const Field &field, const QString &text, const QString &machDate) {
-    const QString machine = WithoutStamp(machDate);
+// before.
+bool hasOwnResult(const Field &field) {
+    return field.Calculated != 0 && !field.Id_Calc.isEmpty() && !hasAddOn();
+}
+
+QString ownResult(const Field &field, const QString &machDate) {
     Calcs calculation;
-    if (hasAddOn() || field.Id_Calc.isEmpty() || !record::loadById(field.Id_Calc, calculation))
-        return FieldCalculate(machine, field.Var, text).value_or(text);
+    record::loadById(field.Id_Calc, calculation);
     modFields::FoundCycle cycle;
-    const float result = modFields::CalculateFieldValues({.machine = machine,
+    const float result = modFields::CalculateFieldValues({.machine = WithoutStamp(machDate),
                                                           .dateTime = StampOf(machDate),
                                                           .variables = calculation.Vars,
                                                           .formula = calculation.Alg,
                                                           .referenceDate = StampOf(machDate)},
                                                          cycle);
-    return cycle.isEvaluated ? localform::numberText(result, 7) : text;
+    return cycle.isEvaluated ? localform::numberText(result, 7) : QString();
 }
 
 // What stands in the entry when the question comes. A counter hands out its next number.
 QString proposalFor(const Field &field, const QString &text, const NewValuesRequest &request,
                     modFields::ReservedNumber &number) {
     const QDateTime now = Regional::SafeNow();
+    if (hasOwnResult(field))
+        return ownResult(field, request.machDate);
     if (field.Calculated != 0)
-        return calculated(field, text, request.machDate);
+        return FieldCalculate(WithoutStamp(request.machDate), field.Var, text).value_or(text);
     switch (field.FType) {
     case DateFromTodayValue:
         return localform::shortDate(now);
@@ -320,15 +324,19 @@ bool AskFields(const NewValuesRequest &request, EnteredValues &entered) {
     const Proposals proposals(request);
     if (isUnread(request.interactive, answers))
         return false;
+    bool hasAnswers = false; // a result that was kept no longer fits then
     for (int i = 0; i < modFields::fields().size(); ++i) {
         QStringList texts;
         const bool mustAsk = proposals.prepare(i, texts);
-        const int type = modFields::fields()[i].FType;
-        if (mustAsk && request.interactive && !FieldTypeName(type).isEmpty()) {
+        const Field &prepared = modFields::fields()[i];
+        if (hasAnswers && hasOwnResult(prepared) && !modFields::answerFor(prepared, request.typed))
+            texts = QStringList(ownResult(prepared, request.machDate));
+        if (mustAsk && request.interactive && !FieldTypeName(prepared.FType).isEmpty()) {
             const auto answer = askFor(i, texts, request);
             if (!answer)
                 return false;
             texts = *answer;
+            hasAnswers = true;
             for (const QString &text : request.isPlanned ? QStringList() : texts)
                 CheckMeasureValue(request.owner, request.machDate, modFields::fields()[i].Var, text);
         }

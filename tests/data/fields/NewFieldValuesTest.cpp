@@ -259,3 +259,26 @@ TEST_F(NewFieldValuesTest, ACalculationProposesWhatFollowsFromTheValuesBefore) {
     EXPECT_TRUE(AskFields(request, entered));
     EXPECT_EQ(messages.texts.size(), 1);
 }
+
+TEST_F(NewFieldValuesTest, AKeptResultFollowsNewAnswers) {
+    database().run(u"INSERT INTO z9calc (Id,Vars,Alg) VALUES ('NET','GROSS,TARE','\"GROSS\"-\"TARE\"')"_s);
+    define({.Id2 = u"P1"_s, .Order = 1, .Var = u"GROSS"_s, .Mandat = 1, .Inherits = 1});
+    define({.Id2 = u"P1"_s, .Order = 2, .Var = u"TARE"_s, .Inherits = 1});
+    define(
+        {.Id2 = u"P1"_s, .Order = 3, .Var = u"NET"_s, .Id_Calc = u"NET"_s, .Calculated = 1, .Inherits = 1});
+    store(u"V1"_s, u"OLD"_s, u"P1.GROSS"_s, u"7"_s);
+    store(u"V2"_s, u"OLD"_s, u"P1.TARE"_s, u"3"_s);
+    store(u"V3"_s, u"OLD"_s, u"P1.NET"_s, u"4.5"_s); // somebody has corrected it
+    request.previousRecord = u"OLD"_s;
+    request.inherits = true;
+    keypad = [](const FieldQuestion &) { return QStringList(u"10"_s); };
+    EXPECT_TRUE(AskFields(request, entered));
+    EXPECT_THAT(texts(entered), ElementsAre(u"GROSS=10"_s, u"TARE=3"_s, u"NET=7"_s));
+    request.typed = {{.variable = u"NET"_s, .values = {u"6"_s}}};
+    EXPECT_TRUE(AskFields(request, entered));
+    EXPECT_THAT(texts(entered), ElementsAre(u"GROSS=10"_s, u"TARE=3"_s, u"NET=6"_s));
+    request.typed.clear();
+    request.isConfirmed = true;
+    EXPECT_TRUE(AskFields(request, entered));
+    EXPECT_THAT(texts(entered), ElementsAre(u"GROSS=7"_s, u"TARE=3"_s, u"NET=4.5"_s));
+}
