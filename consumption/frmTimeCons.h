@@ -52,7 +52,7 @@ private:
     void clearEntry();
     bool followTyped(const ui::TextBox *time);
     bool isQuantity(const Consumption &entry); // false after telling
-    bool isPossible(const QString &stamp);     // the same
+    bool isPossible(const QString &stamp, bool isEnd = false); // the same
     void insertEntry();
     void insert(Consumption entry);
     void insertNow();

@@ -53,9 +53,12 @@ bool frmTimeCons::isQuantity(const Consumption &entry) {
 }
 
 // Within the shown period, and not still to come: nobody would see it there.
-bool frmTimeCons::isPossible(const QString &stamp) {
-    if (modMain::ValidatePeriod({.start = stamp, .windowStart = StrDateTime, .windowEnd = StrDateTimeLimit},
-                                shaSelect))
+bool frmTimeCons::isPossible(const QString &stamp, bool isEnd) {
+    const modMain::PeriodCheck start{
+        .start = stamp, .windowStart = StrDateTime, .windowEnd = StrDateTimeLimit};
+    const modMain::PeriodCheck end{
+        .end = stamp, .windowStart = StrDateTime, .windowEnd = latestEndOfStop(), .skipStart = true};
+    if (modMain::ValidatePeriod(isEnd ? end : start, shaSelect))
         return false;
     if (stamp <= modMain::PresentStamp(StrId_Process))
         return true;

@@ -185,7 +185,7 @@ bool frmTimeCons::takeIssue(tstc &issue) {
     const QString start = StampOf(issue.MachDate);
     const QString &end = issue.EndTime;
     if ((issue.MachDate != stored.MachDate && !isPossible(start)) ||
-        (end != stored.EndTime && !end.isEmpty() && !isPossible(end)))
+        (end != stored.EndTime && !end.isEmpty() && !isPossible(end, true)))
         return false;
     if (issue.MachDate != stored.MachDate && realTime::isHistory(start)) {
         VarnekLan::ShowMessage(u"NotOwnerIns"_s);

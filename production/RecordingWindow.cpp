@@ -288,6 +288,10 @@ bool RecordingWindow::followShift(const QString &time, ShownTexts entries,
     return follows;
 }
 
+QString RecordingWindow::latestEndOfStop() const {
+    return BolCurrentPeriod ? std::max(StrDateTimeLimit, VarnekUtiCommon::GetNowStamp()) : StrDateTimeLimit;
+}
+
 bool RecordingWindow::hasSeveralDays() const {
     return VarnekUtiCommon::SecondsBetween(StrDateTime, StrDateTimeLimit) > secondsOfDay;
 }

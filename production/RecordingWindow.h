@@ -83,6 +83,9 @@ protected:
     // Before something new is stored: there the present shift takes the place of the shown one, as above.
     // What somebody has typed goes along, once `prepare` has brought the entries into sight.
     bool followShift(const QString &time, ShownTexts entries, const std::function<void()> &prepare);
+    // Until when may a stop last that somebody types? One that began in the shift that was opened as the
+    // present one may have outlasted it.
+    QString latestEndOfStop() const;
     // Entries have only a time of day. In a week or a month it is the one nearest to the record (a stamp),
     // else the latest one that has been.
     QString stampOfTime(const QString &time, const QString &record) const;

@@ -154,7 +154,7 @@ bool frmTimeSheet::takeEntries(const ListedPeriod &period, modMain::TimeUsageCha
                {.start = change.start, .end = change.end, .windowEnd = u"99999999999999"_s}, shaSelect) &&
            (endStays || !modMain::ValidatePeriod({.end = change.end,
                                                   .windowStart = StrDateTime,
-                                                  .windowEnd = StrDateTimeLimit,
+                                                  .windowEnd = latestEndOfStop(),
                                                   .skipStart = true},
                                                  shaSelect)) &&
            ((startStays && endStays) || modMain::MayReplace(change, period));
@@ -222,7 +222,7 @@ bool frmTimeSheet::mayInsertTyped(const modMain::TimeUsageChange &change) {
            !modMain::ValidatePeriod({.start = change.start,
                                      .end = change.end,
                                      .windowStart = StrDateTime,
-                                     .windowEnd = StrDateTimeLimit},
+                                     .windowEnd = latestEndOfStop()},
                                     shaSelect) &&
            modMain::MayReplace(change);
 }

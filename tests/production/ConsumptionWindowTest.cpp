@@ -113,6 +113,22 @@ TEST_F(ConsumptionWindowTest, WhatIsTypedAfterTheShiftIsOfThePresentOne) {
     EXPECT_EQ(issues(), u"070000 FAI 071000 0,061000 FAI 063000 1200,063000 0  0"_s);
 }
 
+TEST_F(ConsumptionWindowTest, AnIssueMayOutlastItsShift) {
+    setTime({2024, 5, 6}, {12, 0});
+    ASSERT_TRUE(window.ShowIt({.machine = u"IM03"_s}));
+    press(u"cmdEditI"_s);
+    setTime({2024, 5, 6}, {14, 9});
+    for (const auto &[start, end] :
+         {std::pair{u"13:40:00"_s, u"14:00:00"_s}, {u"13:55:00"_s, u"14:05:00"_s}}) {
+        write(u"txtTimeFrom"_s, start);
+        write(u"txtTimeTo"_s, end);
+        write(u"txtCIssuesId"_s, u"0"_s);
+        press(u"cmdInsert"_s);
+        EXPECT_EQ(std::exchange(told, {}), QStringList());
+    }
+    EXPECT_EQ(issues(), u"134000 0 135500 900,135500 0  0"_s) << "the last one goes on";
+}
+
 TEST_F(ConsumptionWindowTest, WhatIsEnteredNowStandsInTheList) {
     ASSERT_TRUE(window.ShowIt({.machine = u"IM03"_s}));
     willType({u"5"_s});
