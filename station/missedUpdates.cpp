@@ -2,6 +2,7 @@
 
 #include "core/common/VarnekUtiCommon.h"
 #include "core/common/modCommon.h"
+#include "data/record/erpLedger.h"
 #include "station/database.h"
 
 using namespace Qt::StringLiterals;
@@ -34,6 +35,21 @@ bool makeIn(const Change &written, const Change &missed) {
     const QString row = written.isInsertion() ? modCommon::KeyCondition(connection, table, written.values)
                                               : u"Id="_s + sqlText(written.id());
     return database::execute(update + u" AND "_s + row) > 0;
+}
+
+// A report to the ERP system names the order of its pieces, which follow the order's new number.
+bool settleReport(const Change &written, const Change &missed) {
+    const QString number = missed.assigned(u"PN"_s);
+    if (written.table != u"ErpL"_s || !written.isInsertion() || missed.table != u"TSPR"_s || number.isEmpty())
+        return false;
+    const QString link = written.values.section(u'|', 1, 1), record = link.mid(4);
+    const bool hasFollowed = database::query(u"SELECT 1 FROM z9tspr WHERE PN=? AND Id IN (?,(SELECT Id2 FROM "
+                                             "z9tsio WHERE Id=?))"_s,
+                                             {number, record, record})
+                                 ->rowCount() > 0;
+    const QString former = missed.conditions.section(u"PN="_s, 1).section(u'|', 0, 0);
+    const database::WritesOfData writes;
+    return hasFollowed && erpLedger::settleNumberOf(link, former, number);
 }
 
 // What off-line terminals have brought lately.
@@ -74,6 +90,9 @@ bool MissedUpdates::repeat(const TerminalMessage &message) {
     bool isAnother = false;
     for (const Change &missed : missedBy(message, written.table))
         isAnother |= makeIn(written, missed);
+    if (written.table == u"ErpL"_s)
+        for (const Change &missed : missedBy(message, u"TSPR"_s))
+            isAnother |= settleReport(written, missed);
     return isAnother;
 }
 
@@ -84,8 +103,11 @@ QList<Change> MissedUpdates::repeatLate(const TerminalMessage &message) {
         return followed;
     const QString since = message.id.left(VarnekUtiCommon::stampLength);
     for (const Brought &row : std::as_const(brought)) {
-        if (row.stamp >= since && row.change.table == late.table && makeIn(row.change, late))
+        if (row.stamp < since)
+            continue;
+        if (row.change.table == late.table && makeIn(row.change, late))
             followed << row.change;
+        settleReport(row.change, late);
     }
     return followed;
 }

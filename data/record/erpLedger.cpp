@@ -304,6 +304,19 @@ bool settleNumber(const QString &machineTime, const QString &former, const QStri
     return true;
 }
 
+bool settleNumberOf(const QString &link, const QString &former, const QString &orderId) {
+    for (const ErpL &entry : entriesOf(link)) {
+        Performance plant = unpacked(entry.Report);
+        if (entry.State == ErpL::ToTakeBack || entry.State == ErpL::TakenBack ||
+            plant.orderId.compare(former, Qt::CaseInsensitive) != 0)
+            continue;
+        plant.orderId = orderId;
+        settle(plant);
+        return true;
+    }
+    return false;
+}
+
 bool tellStatus(const QString &id, int status, bool onlyTimes, QString *refusal) {
     sche order;
     if (!isConnected() || (order.GetRecordById(id) && !isReported(order)))

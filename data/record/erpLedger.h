@@ -61,6 +61,8 @@ void takeBack(const Performance &told, const QString &syncId);
 // An order has another number: what the ERP system has heard of its time at a machine under the former one is
 // taken back and told anew. One step of a transaction.
 bool settleNumber(const QString &machineTime, const QString &former, const QString &orderId);
+// The same of one record, by table code and id. False: it wasn't told under the former one.
+bool settleNumberOf(const QString &link, const QString &former, const QString &orderId);
 // Tells an order's status; what could not be told is told later. refusal: why the ERP system doesn't take it;
 // stays as it is when it is only away.
 bool tellStatus(const QString &order, int status, bool onlyTimes, QString *refusal = nullptr);

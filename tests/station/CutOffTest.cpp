@@ -314,6 +314,12 @@ TEST_F(CutOffTest, WhatWasRecordedForAFormerNumberFollowsTheOrder) {
         return u"TSPR\tI\t%1|M120240105100500|A-10|P1|0|0|0|7|ANA|20240105110000\t"_s.arg(id);
     };
     EXPECT_EQ(send(record(u"R2"_s)), u"12\tC-10,C-10\n"_s);
+    send(u"ErpL\tI\tE1|TSPRR2|0|ERP1|M1&A-10&R2&&&P1&&&&Produced&&&&&7&0|20240105110000|20240105110000\t"_s);
+    const auto reports = [] {
+        return database().run(
+            u"SELECT State,SUBSTRING_INDEX(SUBSTRING_INDEX(Report,'&',2),'&',-1) FROM z9erpl ORDER BY State"_s);
+    };
+    EXPECT_EQ(reports(), u"1\tC-10\n2\tA-10\n"_s) << "the ERP system holds the former number";
     EXPECT_EQ(send(u"TSPR\tUO\tPN=A-10|QT=6\tId=R1"_s), u"13\tC-10,C-10\n"_s);
     EXPECT_TRUE(database().run(u"SELECT DbOper FROM z9sybu"_s).contains(u"R2|M120240105100500|C-10"));
     database().run(u"DELETE FROM z9sybu WHERE Content='Upd TSPR PN'"_s);
@@ -340,12 +346,17 @@ TEST_F(CutOffTest, WhatWasRecordedForAFormerNumberFollowsAlsoLater) {
     TerminalWire offline(station->port(), u"T03"_s);
     offline.direct(u"20240105110000"_s, u"1"_s, u"Ins"_s,
                    u"TSPR\tI\tR2|M120240105100500|A-10|P1|0|0|0|7|ANA|20240105110000\t"_s);
+    offline.direct(
+        u"20240105110001"_s, u"1"_s, u"Ins"_s,
+        u"ErpL\tI\tE1|TSPRR2|1||M1&A-10&R2&&&P1&&&&Produced&&&&&7&0|20240105110000|20240105110000\t"_s);
     TerminalWire online(station->port(), u"T01"_s);
     online.direct(u"20240106090000"_s, u"1"_s, u"New"_s, u"TSPR\tI\tR3|M120240106090000|A-10|P1\t"_s);
     online.direct(u"20240105100000"_s, u"1"_s, u"Upd TSPR PN"_s,
                   u"TSPR\tUO\tPN=C-10\tPN=A-10|MachDate>=M120240105080000|MachDate<M121"_s);
     EXPECT_EQ(database().run(u"SELECT Id,PN FROM z9tspr ORDER BY Id"_s), u"R1\tC-10\nR2\tC-10\nR3\tA-10\n"_s);
     EXPECT_EQ(database().run(u"SELECT QT FROM z9sche ORDER BY Id"_s), u"12\n0.0004\n"_s);
+    EXPECT_EQ(database().run(u"SELECT State,Report FROM z9erpl"_s),
+              u"1\tM1&C-10&R2&&&P1&&&&Produced&&&&&7&0\n"_s);
     EXPECT_TRUE(
         database()
             .run(u"SELECT DbOper FROM z9sybu WHERE `To`='T03' AND DbOper LIKE 'TSPR%' ORDER BY Id DESC "
