@@ -186,17 +186,19 @@ void frmSelect::giveUp(const ui::Form *window) {
 // --- Filter and page
 
 // One of the words is enough.
+bool frmSelect::isFound(const QStringList &names, bool onlyByPrefix) const {
+    const QStringList words = txtSel->text().split(u' ');
+    return std::ranges::any_of(
+        names, [&](const QString &name) { return Pieces::StrIncludesWords(name, onlyByPrefix, words); });
+}
+
 void frmSelect::filterChoices(bool onlyByPrefix) {
     Level &shown = level();
-    const QStringList words = txtSel->text().split(u' ');
     shown.shown.clear();
     shown.pageStart = 0;
     for (qsizetype i = 0; i < shown.choices.size(); ++i) {
         const Choice &choice = shown.choices[i];
-        const QStringList names = QStringList{choice.description, choice.id} + choice.detail.split(u" · "_s);
-        if (std::ranges::any_of(names, [&](const QString &name) {
-                return Pieces::StrIncludesWords(name, onlyByPrefix, words);
-            }))
+        if (isFound(QStringList{choice.description, choice.id} + choice.detail.split(u" · "_s), onlyByPrefix))
             shown.shown.append(i);
     }
 }
@@ -431,6 +433,11 @@ bool frmSelect::openGroup(const Choice &choice, const Chooser &chooser) {
     StoreHistory(choice.description, choice.id);
     const int number = level().number;
     if (isOwn ? chooser.openGroup(choice.id, number, m_option) : fillStates(choice.id, number)) {
+        const QList<qsizetype> all = level().shown;
+        if (!isFound({choice.description, choice.id}, false)) // for what stands in it
+            filterChoices(false);
+        if (level().shown.isEmpty())
+            level().shown = all;
         if (visible())
             goToLevel(m_level);
         return true;

@@ -118,6 +118,7 @@ private:
     void goToLevel(int level);
 
     // --- Page, filter and keys
+    bool isFound(const QStringList &names, bool onlyByPrefix) const;
     void filterChoices(bool onlyByPrefix);
     void drawPage();
     QString path() const;

@@ -84,6 +84,12 @@ TEST_F(SelectTest, LeadsThroughGroupsToAState) {
     select.ChoicesBuildStatus(chooser(), states);
     filter(u"short"_s);
     EXPECT_EQ(shown(), QStringList(u"Waiting"_s));
+    pressChoice(u"Waiting"_s);
+    EXPECT_EQ(shown(), QStringList(u"Short stop (MICR)"_s));
+    select.ChoicesBuildStatus(chooser(), states);
+    filter(u"waiting"_s);
+    pressChoice(u"Waiting"_s);
+    EXPECT_GT(shown().size(), 1) << "the group itself was meant";
 
     // Who explains a stop says more than that nobody has.
     for (const bool explains : {false, true}) {
