@@ -64,7 +64,7 @@ void frmTimeProduct::entryTaken(int operation, const QString &) {
 }
 
 void frmTimeProduct::txtProductId_LostFocus() {
-    if (txtProductId->text() == StrLastProductId && m_isProductValid)
+    if (!StrLastProductId.isEmpty() && txtProductId->text() == StrLastProductId)
         return;
     quint8 inPercent = 0;
     const std::optional<int> type = modMain::ValidateProductInput(

@@ -44,6 +44,7 @@ TEST_F(ChosenProductionTest, TheFirstPiecesOfAMachineNeedOnePress) {
     window.StrId_Process.clear();
     ASSERT_TRUE(window.ShowIt({.machine = u"PK01"_s}));
     ASSERT_FALSE(control(u"cmdEditProd"_s).enabled());
+    EXPECT_EQ(control(u"cmdProduct"_s).caption(), VarnekLan::TranslateText(u"CLICTOSELECT"_s));
     willType({u"7"_s});
     press(u"cmdIns1Prod"_s);
     choose(rows(u"SELECT Desc_sk FROM z9prod WHERE Id='BOX100'"_s));
