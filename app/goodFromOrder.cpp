@@ -55,7 +55,7 @@ public:
         }
         Mach machine;
         machine.GetRecord(m_question.machine);
-        m_isCountedByHand = machine.Man % 8 == 0;
+        m_isCountedByHand = !machine.countsAny();
         m_inPercent =
             VarnecPDB::LookupFieldValue(u"Prod"_s, u"Id="_s + m_question.product, u"InPct"_s).toInt() != 0;
         m_net = rounded(period.Qt - period.Qt_Scrap - period.Qt_Rework);

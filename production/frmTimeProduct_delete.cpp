@@ -54,7 +54,7 @@ void frmTimeProduct::deleteSelected() {
     if (firstChanged.isEmpty())
         return isOutdated ? reload() : void();
 
-    if (newestIsGone && BolCurrentPeriod && !VarnekUtiCommon::IsBitSet(m_machine.Man, 0))
+    if (newestIsGone && BolCurrentPeriod && !m_machine.counts(modMain::GoodProduct))
         Macs::QuickUpdSet(StrId_Process, 0, true);
     tellChanged(firstChanged);
     startAnew();

@@ -37,9 +37,7 @@ void frmTimeProduct::ShowCommandButtons(bool show) {
 // Those that the machine does not count itself share the room.
 void frmTimeProduct::SetQuickButtons() {
     const bool mayRecordScrap = CurrentPerson().HasRole(Pers::RecordsScrap);
-    const auto isByHand = [this](int prodType) {
-        return !VarnekUtiCommon::IsBitSet(m_machine.Man, prodType);
-    };
+    const auto isByHand = [this](int prodType) { return !m_machine.counts(prodType); };
     cmdIns1Prod->setVisible(isByHand(modMain::GoodProduct));
     cmdIns1Scra->setVisible(isByHand(modMain::Scrap) && mayRecordScrap);
     cmdIns1Rewo->setVisible(isByHand(modMain::Rework) && mayRecordScrap);

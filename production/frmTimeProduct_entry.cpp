@@ -134,8 +134,8 @@ void frmTimeProduct::EnableQuantityBoxes() {
     if (BytProdType > modMain::Rework)
         return;
     const Pers &person = CurrentPerson();
-    const bool isByHand = !IsBitSet(m_machine.Man, BytProdType);
-    const bool enabled = isByHand || person.HasRole(Pers::ExceedsTarget) || person.HasRole(Pers::Supervisor);
+    const bool enabled = !m_machine.counts(BytProdType) || person.HasRole(Pers::ExceedsTarget) ||
+                         person.HasRole(Pers::Supervisor);
     for (ui::TextBox *quantity : txtQ)
         quantity->setEnabled(enabled);
 }

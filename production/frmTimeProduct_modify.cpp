@@ -203,7 +203,7 @@ void frmTimeProduct::modifyOne(const ListedProduction &record, const QString &st
     if (change.prodType == modMain::GoodProduct && (isOtherProduct || fieldsChanged))
         propagate(after, standard, u"(2)"_s);
     tellChanged(std::min(stamp, record.DateTime())); // figures from there on are others
-    if (wasNewest && BolCurrentPeriod && !VarnekUtiCommon::IsBitSet(m_machine.Man, 0))
+    if (wasNewest && BolCurrentPeriod && !m_machine.counts(modMain::GoodProduct))
         Macs::QuickUpdSet(StrId_Process, 0, true);
 }
 

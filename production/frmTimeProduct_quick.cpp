@@ -101,8 +101,7 @@ void frmTimeProduct::quickInsert(int prodType, bool automatic) {
 
 // The product is known: only the quantity is asked for. The central station counts it.
 void frmTimeProduct::recordGood(bool automatic) {
-    constexpr int countsByItself = 0;
-    const Inserted inserted = ManualInsert2(!IsBitSet(m_machine.Man, countsByItself), automatic);
+    const Inserted inserted = ManualInsert2(!m_machine.counts(modMain::GoodProduct), automatic);
     if (!inserted.isStored)
         return;
     const QStringList count{u"[IC]"_s, u"0"_s, StrId_Process, inserted.stamp,

@@ -329,8 +329,7 @@ modFieldsGen::NewValuesRequest Preparation::fieldsOf(const QString &product, con
 }
 
 bool Preparation::askFields() {
-    constexpr int countsByItself = 0b111;
-    if (!m_isLinked && m_request.waitsForCounts && m_place.machine.Man & countsByItself)
+    if (!m_isLinked && m_request.waitsForCounts && m_place.machine.countsAny())
         modScheOperations::WaitForProductionDump(machine(), true);
     m_entry.record = newId();
     modFieldsGen::NewValuesRequest request = fieldsOf(m_entries.product, m_entry.standard, m_entry.record);
@@ -563,7 +562,7 @@ bool PrepareProduction(const ProductionPlace &place, const ProductionEntries &en
     entry.isReported = !request.startsOrder;
     entry.startOrder = request.startOrder;
     entry.advancesOrder = true;
-    entry.wantsQuickUpdate = !VarnekUtiCommon::IsBitSet(place.machine.Man, 0);
+    entry.wantsQuickUpdate = !place.machine.counts(modMain::GoodProduct);
     entry.startsTimeUsage = place.machine.GenPStart != 0;
     entry.needsProductChange = program().options.RequireProductChangeBeforeInsert;
     entry.allowsNewStandards = program().options.GenAutoMTP != 0;

@@ -92,11 +92,9 @@ void simulatedPieces::begin(const QDateTime &now) {
 }
 
 bool simulatedPieces::areCounted(const Mach &machine) {
-    constexpr int countsByItself = 0b111;
     const Macs &state = machine.State;
-    return (machine.Man & countsByItself) != 0 && (machine.Man & modCentralWin::SendsGood) != 0 &&
-           state.CycleT > 0 && !state.Id_Prod.isEmpty() && state.TUTypeCurrent == Tius::Production &&
-           !state.Id_TU.isEmpty();
+    return machine.countsAny() && (machine.Man & modCentralWin::SendsGood) != 0 && state.CycleT > 0 &&
+           !state.Id_Prod.isEmpty() && state.TUTypeCurrent == Tius::Production && !state.Id_TU.isEmpty();
 }
 
 bool simulatedPieces::areCountedSince(const QString &machine, const QString &stamp) {

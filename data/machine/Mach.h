@@ -93,11 +93,11 @@ struct Mach : Targets {
 
     // Nobody has to explain it.
     bool isShortStop(qint64 seconds) const { return seconds <= StShort; }
-    // What a monitor sends counts only where the machine counts by itself.
-    bool hasMonitor() const {
-        constexpr int sent = 0b0011'1000;
-        return (Man & ~sent) != 0;
-    }
+    // Nobody has to count these pieces: the machine does.
+    bool counts(int prodType) const { return (Man >> prodType & 1) != 0; }
+    bool countsAny() const { return (Man & 0b111) != 0; }
+    // Where people count and switch it, nothing else tells that it stands.
+    bool hasMonitor() const { return countsAny() || (Man & 0b1000'0000) != 0; }
 
     // --- Reading and lists (Mach.cpp). Most see only the machines that the current person is assigned to.
     static EdbQuery OfPerson(EdbQuery query);         // limits a selection of machines to those

@@ -53,8 +53,7 @@ QList<OtherOrder> predecessorsOf(const QString &orderId, const QStringList &ids)
 // A machine without a monitor stands in a stop that somebody has to justify first.
 StatusCheck checkStops(const StatusChange &change, const Mach &machine, const QString &workingSince,
                        StatusAnswer &answer) {
-    constexpr int automatic = 0b111; // good, scrap, rework
-    if (change.skipStateCheck || (machine.Man & automatic) != 0)
+    if (change.skipStateCheck || machine.countsAny())
         return StatusCheck::Allowed;
     const QString now = GetNowStamp();
     if (machine.LimProdToSche != 0 && !answer.working.isEmpty()) {

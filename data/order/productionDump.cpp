@@ -39,10 +39,9 @@ bool isRecorded(const Mach &machine) {
 }
 
 QList<int> channelsOf(const Mach &machine) {
-    constexpr int automatic = 0b111;
     constexpr int firstSent = 3; // by the monitor
     QList<int> active;
-    for (int channel = 0; channel < channels && (machine.Man & automatic) != 0; ++channel) {
+    for (int channel = 0; channel < channels && machine.countsAny(); ++channel) {
         if (VarnekUtiCommon::IsBitSet(machine.Man, firstSent + channel))
             active << channel;
     }

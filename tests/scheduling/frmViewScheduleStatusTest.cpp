@@ -318,9 +318,10 @@ TEST_F(ViewScheduleTest, APauseThatWasNotMeantLeavesTheOrderAtWork) {
     EXPECT_EQ(messages.texts.size(), 2) << messages.texts.join(u'|').toStdString();
 }
 
-// Also where a monitor stands ready for it.
+// Also where a monitor stands ready for it, as each machine has it after any of them was changed.
 TEST_F(ViewScheduleTest, AsksWhetherAMachineThatPeopleCountForIsSwitchedOff) {
-    for (const auto &[flags, isAsked] : {std::pair(0, true), {8, true}, {1, false}, {128, false}}) {
+    for (const auto &[flags, isAsked] :
+         {std::pair(0, true), {8, true}, {72, true}, {1, false}, {128, false}}) {
         const QString id = u'A' + QString::number(flags);
         database().run(u"UPDATE z9mach SET Man=%1"_s.arg(flags));
         addOrder(id, u"IM03"_s, {Scst::Working}, u"QT=100"_s);
