@@ -107,6 +107,10 @@ QString productFor(const OrderPeriod &period, const Made &made) {
 // Another product has other fields. Their values are those of its order, else what was entered before.
 bool changeFields(const Tspr &made, const OrderPeriod &period, const QString &product) {
     const modFields::KeepFieldSet callers;
+    Tspr after = made;
+    after.Id_Prod = product;
+    modFields::PrepareOwnerFields({.owner = made.Id_Prod, .record = made.Id, .machine = period.machine});
+    const ChangedFields entered = CurrentFieldsFor(after, made);
     const QString stamp = made.DateTime();
     modFieldsGen::NewValuesRequest request;
     request.owner = product;
@@ -114,8 +118,8 @@ bool changeFields(const Tspr &made, const OrderPeriod &period, const QString &pr
         Mtp2::GetId(period.machine, TimeUsageForStandards(period.machine, stamp), product, stamp);
     request.record = made.Id;
     request.machDate = made.MachDate;
-    return modFieldsGen::ReplaceFieldValues(request,
-                                            modFieldsGen::ValuesOf({period.order, made.Id}, request));
+    return entered.store() && modFieldsGen::ReplaceFieldValues(
+                                  request, modFieldsGen::ValuesOf({period.order, made.Id}, request));
 }
 
 std::optional<double> countedAs(const Tspr &made, const OrderPeriod &period, const QString &product) {

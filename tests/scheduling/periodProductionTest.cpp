@@ -62,6 +62,18 @@ TEST_F(PeriodProductionTest, BooksWhatWasRecordedForOtherOrders) {
     EXPECT_TRUE(messagesToCentral().contains(u"[SR]|0|M|20270113080000"_s)) << "lists and figures are others";
 }
 
+// As any correction does it.
+TEST_F(PeriodProductionTest, AnotherProductHasItsOwnWeight) {
+    database().run(u"INSERT INTO z9prof (Id,Id2,Var,`Values`) VALUES ('A.WEIGHT','A','WEIGHT','0.42'),"
+                   "('A.SHOT','A','SHOT','2'),('B.WEIGHT','B','WEIGHT','0.61'),('B.SHOT','B','SHOT','3');"
+                   "INSERT INTO z9prfi (Id,Id2,Id_Field,Val) VALUES ('1','3','B.WEIGHT','0.61'),"
+                   "('2','3','B.SHOT','3.0004')"_s);
+    QString error;
+    ASSERT_TRUE(runInTransaction([&] { return bookToOrder(period, error); }, &error)) << error.toStdString();
+    EXPECT_EQ(database().run(u"SELECT Id_Field,Val FROM z9prfi WHERE Id2='3' ORDER BY 1"_s),
+              u"A.SHOT\t3.0004\nA.WEIGHT\t0.42\n"_s);
+}
+
 TEST_F(PeriodProductionTest, LeavesWhatAnOrderMadeThatWorkedThen) {
     database().run(u"INSERT INTO z9sche (Id,MachDate,OrderId) VALUES ('O2','M20270113000000','2');"
                    "INSERT INTO z9scst (Id,Id2,Id_Mach,Status,Created) VALUES "
