@@ -113,12 +113,9 @@ QStringList gridTypes(bool withCosts) {
     return types << VarnekLan::TranslateText(u"GRD_TYPE_MTBF"_s);
 }
 
-void LoadGridTypes(ui::ComboBox *list, bool withMtbf) {
-    QStringList types = gridTypes(VarnekUtiCommon::IsBitSet(program().person.Roles, Pers::SeesConsumption));
-    if (!withMtbf)
-        types.removeLast();
+void LoadGridTypes(ui::ComboBox *list) {
     list->clear();
-    list->addItems(types);
+    list->addItems(gridTypes(VarnekUtiCommon::IsBitSet(program().person.Roles, Pers::SeesConsumption)));
     list->setListIndex(0);
 }
 

@@ -24,10 +24,10 @@ int NumberedTextCode(const QString &text, const NumberedTexts &texts);
 // All machines of the person behind an entry that asks for a choice. The ids of all entries are returned; that
 // of the first one is empty.
 QStringList FillMachineSelector(ui::ComboBox *combo);
-// The kinds of figures in the order of their numbers; who doesn't see costs misses two.
+// The indicators in the order of their numbers; who doesn't see costs misses two.
 QStringList gridTypes(bool withCosts);
 // Those that the person may see; the first one is selected.
-void LoadGridTypes(ui::ComboBox *list, bool withMtbf);
+void LoadGridTypes(ui::ComboBox *list);
 // What a machine uses up now, and the persons who work there, as "id-description"; if wanted behind an entry
 // for all of it. The choice stays while the list is as long as before.
 void FillConsumptionTypesCombo(bool withAll, ui::ComboBox *combo, const QString &machine);

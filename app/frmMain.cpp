@@ -172,7 +172,7 @@ void frmMain::LoadLangDep() {
         const ScopedValue filling(m_isFilling, true);
         fillPeriods(Peri::LoadId());
         chooseShownPeriod();
-        modGUI_Uti::LoadGridTypes(cmbType, true);
+        modGUI_Uti::LoadGridTypes(cmbType);
         chooseUsualIndicator();
         m_views = {ProductionPath, Speed};
         if (person.HasRole(Pers::SeesConsumption))

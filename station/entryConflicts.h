@@ -16,9 +16,8 @@ public:
 private:
     struct Overruled {
         QString person;
-        QString link; // table and id
-        QString
-            place; // machine and stamp of the entry; perhaps only the stamp of the correction when it is gone
+        QString link;  // table and id
+        QString place; // machine and stamp of the entry; when it is gone, perhaps only that of the correction
     };
     QList<Overruled> m_overruled;
     QHash<QString, QStringList> m_approvals; // by inspection: who had approved it before

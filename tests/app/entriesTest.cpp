@@ -95,7 +95,7 @@ TEST_F(EntriesTest, Choices) {
     const QStringList ids = modGUI_Uti::FillMachineSelector(&list);
     ASSERT_EQ(list.listCount(), 2);
     EXPECT_EQ(list.list(1) + u' ' + ids.value(1), u"M-1-Mill M-1"_s);
-    modGUI_Uti::LoadGridTypes(&list, true);
+    modGUI_Uti::LoadGridTypes(&list);
     EXPECT_EQ(list.listCount(), 3);
     modGUI_Uti::FillAutoCtrlPeriodList(&list, false);
     EXPECT_EQ(list.listCount(), 260);
