@@ -81,8 +81,8 @@ bool frmTimeCons::followTyped(const ui::TextBox *time) {
 
 void frmTimeCons::insertEntry() {
     modCons::JudgedConsumption entry;
-    if (m_entry.entries.check() &&
-        (!m_entry.isLeftBy(txtStartTime) || followTyped(txtStartTime)) && m_entry.entries.take(entry))
+    if (m_entry.entries.check() && (!m_entry.isLeftBy(txtStartTime) || followTyped(txtStartTime)) &&
+        m_entry.entries.take(entry))
         insert(entry);
 }
 

@@ -200,8 +200,8 @@ bool frmTimeCons::takeIssue(tstc &issue) {
 
 void frmTimeCons::insertTypedIssue() {
     tstc issue;
-    if (m_issue.entries.check() &&
-        (!m_issue.isLeftBy(txtTimeFrom) || followTyped(txtTimeFrom)) && takeIssue(issue))
+    if (m_issue.entries.check() && (!m_issue.isLeftBy(txtTimeFrom) || followTyped(txtTimeFrom)) &&
+        takeIssue(issue))
         insertIssue(issue);
 }
 

@@ -356,8 +356,8 @@ bool Recovery::BecomeSlave(const ServerLogin &administrator) {
         ReadOnly readOnly(server);
         logRows(server);     // who connects now may stay when it becomes the master
         usersCreate(server); // the master looks at its slave, too
-        // A fresh copy of the master tells how far it goes: rows without a key would come twice. It says master,
-        // too, in the same term.
+        // A fresh copy of the master tells how far it goes: rows without a key would come twice. It says
+        // master, too, in the same term.
         const bool isCopy = saysMaster(former) && termOf(former) == termOf(master);
         const bool hadPartner = namesPartner(former) && !isCopy;
         const QString beginning = master.value(positionKey);

@@ -424,7 +424,8 @@ TEST_F(PlanTest, BuildsMachinesOnTheChart) {
         << messages.texts.join(u'|').toStdString();
     EXPECT_EQ(database().run(u"SELECT COUNT(*) FROM z9mach"_s), u"3\n"_s);
     EXPECT_EQ(grid().rows(), 3); // with the machine's first order
-    EXPECT_EQ(database().run(u"SELECT EstiDateTime=DueDate FROM z9sche WHERE MachDate LIKE '1%'"_s), u"1\n"_s);
+    EXPECT_EQ(database().run(u"SELECT EstiDateTime=DueDate FROM z9sche WHERE MachDate LIKE '1%'"_s),
+              u"1\n"_s);
 }
 
 // The planner comes back from the calendar, while the server is away: each closed message activates the
