@@ -235,15 +235,17 @@ static void judge(const Mach &machine, const QList<Tstu> &periods, const QHash<Q
 }
 
 // A good record stands for the time in production since the one before it, also beyond a stop or the start of
-// a shift. Several may be recorded at once: none stands for less than machines take that count by themselves.
-static void place(const ProductionClock &clock, QList<Record> &records) {
+// a shift. Several may be recorded at once: none stands for less than machines take that count by themselves,
+// but the first ones of all for no time before the machine ran.
+static void place(const ProductionClock &clock, bool areFirst, QList<Record> &records) {
+    const double earliest = areFirst ? 0 : std::numeric_limits<double>::lowest();
     const double least = std::max(1, settings().number(u"MonProd"_s));
     double last = std::numeric_limits<double>::max();
     for (Record &record : records) {
         if (!record.isGood)
             continue;
         record.done = clock.at(record.when);
-        record.begun = std::min(record.done - least, last);
+        record.begun = std::max(earliest, std::min(record.done - least, last));
         last = record.done;
     }
 }
@@ -424,7 +426,7 @@ Recorded::Recorded(const Mach &machine, const QHash<QString, int> &types, const 
     periods = machineFigures::periods(machine.Id, earliest, latest);
     clock = {periods, types};
     judge(machine, periods, types, earliest, records);
-    place(clock, records);
+    place(clock, before.isEmpty(), records);
     answers.require();
     records += presentOf(machine, records);
     records.remove(0, before.size());

@@ -136,6 +136,15 @@ TEST_F(MachineFiguresTest, EveryHourHasThePiecesThatWereMadeInIt) {
     }
 }
 
+// Nothing is lost to a time in which it wasn't there.
+TEST_F(MachineFiguresTest, TheFirstPiecesOfANewMachineCountFromTheStart) {
+    state(u"z9tstu"_s, u"20240515080000"_s, {}, u"PRO"_s);
+    made(u"z9tspr"_s, u"20240515080200"_s, u"A"_s, {}, 6);
+    EXPECT_DOUBLE_EQ(figures(u"20240515060000"_s, u"20240515080200"_s).performance, 60.0 / 120);
+    made(u"z9tspr"_s, u"20240515080400"_s, u"A"_s, {}, 12);
+    EXPECT_DOUBLE_EQ(figures(u"20240515060000"_s, u"20240515080400"_s).performance, 180.0 / 240);
+}
+
 // Eight o'clock: a shift begins.
 TEST_F(MachineFiguresTest, AMachineGoesOnUntilItsNextRecordIsLate) {
     state(u"z9tstu"_s, u"20240515060000"_s, {}, u"PRO"_s);
