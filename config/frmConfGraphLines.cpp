@@ -109,7 +109,7 @@ void frmConfGraphLines::ShowIt(ui::Form *returnTo, const Opening &opening) {
     m_first.reset();
     m_frame = {};
     m_newImage.clear();
-    m_isChanged = false;
+    m_isChanged = m_isPositionTyped = false;
     cmdAccept->setEnabled(false);
     chooseTool(Selection);
     fillSources();

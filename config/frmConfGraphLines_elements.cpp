@@ -240,7 +240,10 @@ void frmConfGraphLines::moveSelected(int right, int down) {
     showElements();
 }
 
+// What somebody has typed stays until it is applied.
 void frmConfGraphLines::showPosition() {
+    if (m_isPositionTyped)
+        return;
     const ScopedValue filling(m_isFilling, true);
     const GraphObject *element = selected();
     const GraphPoint first = element && element->Coord(0) ? *element->Coord(0) : GraphPoint();
@@ -252,7 +255,6 @@ void frmConfGraphLines::showPosition() {
     show(txtY, first.Y * picMain->height());
     show(txtW, (second.X - first.X) * picMain->width());
     show(txtH, (second.Y - first.Y) * picMain->height());
-    m_isPositionTyped = false;
 }
 
 // Only what was typed: the boxes show whole pixels, and the element may stand between them.

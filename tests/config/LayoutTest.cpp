@@ -92,6 +92,8 @@ TEST_F(LayoutTest, MovesWhatIsChosenAndNothingElse) {
     emit window.keyPressed(code, 0);
     EXPECT_EQ(text(u"txtX"_s).toInt(), left + 1);
     write(window, u"txtW"_s, u"50"_s);
+    emit canvas->painted(); // the keypad was in front
+    EXPECT_EQ(text(u"txtW"_s), u"50"_s);
     touch(0.6, 0.2); // takes over what was typed, and chooses the other one
     touch(0.6, 0.2);
     EXPECT_EQ(text(u"txtW"_s).toInt(), ui::rounded(0.2 * canvas->width()));
