@@ -5,7 +5,6 @@
 #include "app/screens.h"
 #include "core/common/Regional.h"
 #include "core/common/modCommon.h"
-#include "core/common/unjustified.h"
 #include "core/db/requireAnswer.h"
 #include "core/lang/VarnekLan.h"
 #include "core/system/ScopeGuard.h"
@@ -202,12 +201,12 @@ void frmTimeCons::fillTypes(const QString &former, bool showsUnexplained) {
     QStringList types = ConsTypeSet::RelatedTo({{u"CoMp"_s, owner}, {u"CoM1"_s, owner}, {u"CoM2"_s, owner}});
     QStringList booked;
     QStringList unexplained;
-    const QString ofPeriod = tstc::reachesInto(StrId_Process, StrDateTime, StrDateTimeLimit);
     try {
-        booked = ConsumptionSet::LoadTypes({StrId_Process, {}, StrDateTime, StrDateTimeLimit});
-        for (const tstc &issue : record::load<tstc>({.table = u"TsTc"_s, .where = ofPeriod})) {
+        booked = ConsumptionSet::LoadTypes(
+            {.machine = StrId_Process, .from = StrDateTime, .to = StrDateTimeLimit, .withHistory = true});
+        for (const tstc &issue : tstc::LoadByPeriod(StrId_Process, StrDateTime, StrDateTimeLimit)) {
             booked << issue.Id_CoTy;
-            if (issue.Id_ComI == unjustified)
+            if (issue.isPending())
                 unexplained << issue.Id_CoTy;
         }
     } catch (const RunTimeError &) {

@@ -68,6 +68,7 @@ private:
     QString acceptedCode() const; // empty: what stands there is none
     void chooseCode(Use use);
     bool offerCodes(const QString &group, int level);
+    std::optional<tstc> issueToChange() const;
     void justify();
     void startIssue();
     void insertIssue(tstc issue);

@@ -8,10 +8,12 @@
 #include "core/lang/VarnekLan.h"
 #include "core/ui/gridBars.h"
 #include "core/ui/typedValues.h"
+#include "data/realTime.h"
 #include "data/record/presentStamp.h"
 #include "data/recordChanges.h"
 #include "data/recordTexts.h"
 #include "production/CheckIn.h"
+#include "production/recordRights.h"
 
 using namespace Qt::StringLiterals;
 using namespace VarnekUtiCommon;
@@ -89,6 +91,8 @@ void frmTimeCons::insertEntry() {
 void frmTimeCons::insert(Consumption entry) {
     if (!isQuantity(entry) || !isPossible(entry.GetDate()))
         return;
+    if (realTime::isHistory(entry.GetDate()))
+        return void(VarnekLan::ShowMessage(u"NotOwnerIns"_s));
     entry.Id_CoTy = m_type.Id;
     entry.Id_Pers = chosenPerson();
     if (!tell(consumptionChange::insert(entry, StrDateTime), u"ImputCons"_s))
@@ -115,7 +119,7 @@ void frmTimeCons::insertNow() {
 
 void frmTimeCons::modifyEntry() {
     const auto former = m_entry.needed();
-    if (!former)
+    if (!former || RefusesArchived(u"TsCo"_s, former->Id, former->GetDate()))
         return;
     modCons::JudgedConsumption now = *former;
     if (!m_entry.entries.take(now) || !isQuantity(now))
@@ -133,7 +137,8 @@ void frmTimeCons::modifyEntry() {
 
 void frmTimeCons::deleteEntry() {
     const auto entry = m_entry.needed();
-    if (!entry || (entry->IsPrevious && !isPossible(entry->GetDate())))
+    if (!entry || RefusesArchived(u"TsCo"_s, entry->Id, entry->GetDate()) ||
+        (entry->IsPrevious && !isPossible(entry->GetDate())))
         return;
     tell(consumptionChange::remove(*entry, StrDateTime), u"ImputCons"_s);
     reload();

@@ -12,6 +12,7 @@
 #include "data/consumption/ConsIssueCode.h"
 #include "data/realTime.h"
 #include "data/record/presentStamp.h"
+#include "production/recordRights.h"
 
 using namespace Qt::StringLiterals;
 using namespace VarnekUtiCommon;
@@ -143,8 +144,14 @@ bool frmTimeCons::offerCodes(const QString &group, int level) {
 
 // --- Changes
 
+// Nothing, and the person was told, where none is chosen or it has gone to history.
+std::optional<tstc> frmTimeCons::issueToChange() const {
+    const auto issue = m_issue.needed();
+    return issue && RefusesArchived(u"TsTc"_s, issue->Id, StampOf(issue->MachDate)) ? std::nullopt : issue;
+}
+
 void frmTimeCons::justify() {
-    if (m_issue.needed())
+    if (issueToChange())
         chooseCode(ChangeSelected);
 }
 
@@ -206,7 +213,7 @@ void frmTimeCons::insertTypedIssue() {
 }
 
 void frmTimeCons::modifyIssue() {
-    const auto issue = m_issue.needed();
+    const auto issue = issueToChange();
     if (!issue)
         return;
     tstc now = *issue;
@@ -215,7 +222,7 @@ void frmTimeCons::modifyIssue() {
 }
 
 void frmTimeCons::deleteIssue() {
-    const auto issue = m_issue.needed();
+    const auto issue = issueToChange();
     if (!issue)
         return;
     tell(consumptionChange::remove(*issue, std::min(StrDateTime, StampOf(issue->MachDate))), u"ImputTSTC"_s);
@@ -223,7 +230,7 @@ void frmTimeCons::deleteIssue() {
 }
 
 void frmTimeCons::divideIssue() {
-    const auto issue = m_issue.needed();
+    const auto issue = issueToChange();
     if (!issue)
         return;
     cmdDivide->setEnabled(false);

@@ -3,7 +3,6 @@
 #include "consumption/frmTimeCons.h"
 #include "core/common/modCommon.h"
 #include "core/common/unjustified.h"
-#include "core/db/requireAnswer.h"
 #include "core/lang/VarnekLan.h"
 #include "core/ui/RecordColumns.h"
 #include "core/ui/gridBars.h"
@@ -157,13 +156,14 @@ void frmTimeCons::reload() {
     if (m_type.Id.isEmpty()) // the server may have been away
         fillTypes(m_chosenType);
     try {
-        const modCons::ConsAndLimits found = modCons::LoadConsAndLimits(
-            {StrId_Process, m_type.Id, StrDateTime, StrDateTimeLimit, chosenPerson()});
-        const QList<tstc> issues =
-            record::load<tstc>({.table = u"TsTc"_s,
-                                .where = tstc::reachesInto(StrId_Process, StrDateTime, StrDateTimeLimit) +
-                                         u" AND Id_CoTy="_s + sqlText(m_type.Id)});
-        requireAnswer();
+        const modCons::ConsAndLimits found = modCons::LoadConsAndLimits({.machine = StrId_Process,
+                                                                         .type = m_type.Id,
+                                                                         .from = StrDateTime,
+                                                                         .to = StrDateTimeLimit,
+                                                                         .person = chosenPerson(),
+                                                                         .withHistory = true});
+        const QList<tstc> issues = tstc::LoadByPeriod(StrId_Process, StrDateTime, StrDateTimeLimit,
+                                                      u" AND Id_CoTy="_s + sqlText(m_type.Id));
         BolRefreshPending = false;
         showEntries(found);
         showIssues(issues);
@@ -210,7 +210,7 @@ void frmTimeCons::showIssues(const QList<tstc> &issues) {
     bool isAnyOpen = false;
     for (const tstc &issue : issues) {
         const bool isOpen = issue.Id_ComI == unjustified;
-        isAnyOpen |= isOpen;
+        isAnyOpen |= issue.isPending();
         colors << PresentColor(
             isOpen ? int(modCommon::RED)
                    : ModConsData::ConsIssueColorRole(ModConsData::GetConsIssueType(issue.Id_ComI)));
@@ -241,7 +241,7 @@ bool frmTimeCons::selectRecord(const QString &id) {
 }
 
 void frmTimeCons::selectFirstOpenIssue() {
-    const auto open = std::ranges::find(m_issues, unjustified, &tstc::Id_ComI);
+    const auto open = std::ranges::find_if(m_issues, &tstc::isPending);
     if (open == m_issues.end())
         return;
     select(mshCIssues, int(open - m_issues.begin()) + 1);

@@ -34,6 +34,12 @@ struct tstc {
 
     // Selects those of a time, also what began before and reaches into it.
     static QString reachesInto(const QString &machine, const QString &from, const QString &to);
+    // Those, also where they have gone to history. The condition begins with AND. Throws when the database
+    // doesn't answer.
+    static QList<tstc> LoadByPeriod(const QString &machine, const QString &from, const QString &to,
+                                    const QString &condition = {});
+    // Somebody is still to say why.
+    bool isPending() const;
     // When the machine's first unjustified issue after the stamp began; empty when there is none until now.
     static QString MachFindFirstFAI(const QString &machine, const QString &dateTime);
 };

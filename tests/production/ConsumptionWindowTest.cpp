@@ -291,6 +291,30 @@ TEST_F(ConsumptionWindowTest, WhatNobodyHasExplainedIsShownFirst) {
     EXPECT_EQ(control<ui::FlexGrid>(u"mshCIssues"_s).row(), 1);
 }
 
+TEST_F(ConsumptionWindowTest, AnOldShiftShowsWhatNobodyCanChange) {
+    logOn(u"ADMIN"_s);
+    database().run(u"INSERT INTO z9tsco_h (Id,MachDate,Cons,Id_CoTy) VALUES "
+                   "('C','IM0320240110070000',0.0004,'POWER');"
+                   "INSERT INTO z9tstc_h (Id,MachDate,Id_CoTy,Id_ComI,EndTime,Secs) VALUES "
+                   "('I','IM0320240110070000','POWER','FAI','20240110071000',600)"_s);
+    ASSERT_TRUE(
+        window.ShowIt({.machine = u"IM03"_s, .from = u"20240110060000"_s, .to = u"20240110140000"_s}));
+    ASSERT_EQ(control<ui::FlexGrid>(u"mshCons"_s).rows(), 2);
+    ASSERT_EQ(control<ui::FlexGrid>(u"mshCIssues"_s).rows(), 2);
+    EXPECT_EQ(control<ui::FlexGrid>(u"mshCIssues"_s).row(), 0) << "nobody can explain it any more";
+    choose(u"mshCIssues"_s, 1);
+    press(u"cmdJustIssue"_s);
+    EXPECT_EQ(std::exchange(told, {}), QStringList(text(u"RecordArchived"_s)));
+    choose(u"mshCons"_s, 1);
+    press(u"cmdEditC"_s);
+    press(u"cmdDelete"_s);
+    EXPECT_EQ(std::exchange(told, {}), QStringList(text(u"RecordArchived"_s)));
+    write(u"txtQtCons"_s, u"5"_s);
+    press(u"cmdInsert"_s);
+    EXPECT_EQ(std::exchange(told, {}), QStringList(text(u"NotOwnerIns"_s)));
+    EXPECT_EQ(entries(), QString());
+}
+
 TEST_F(ConsumptionWindowTest, WhereNothingIsDefinedTheWindowSaysSo) {
     const auto offered = [this](const QString &machine) {
         EXPECT_TRUE(window.ShowIt({.machine = machine}));
