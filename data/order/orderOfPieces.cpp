@@ -33,9 +33,11 @@ Fit fitOf(const QString &ordered, const QString &product) {
         return None;
     const QStringList ofProduct = Prpr::ProdBadRel(ordered, modMain::GetProdType(product));
     requireAnswer();
-    if (!Prpr::IsAmong(ofProduct, product))
-        return Prpr::ProdFather(product).isEmpty() ? Possible : None;
-    return ofProduct.isEmpty() ? Possible : Linked;
+    if (Prpr::IsAmong(ofProduct, product))
+        return ofProduct.isEmpty() ? Possible : Linked;
+    const bool isOfAll = Prpr::ProdFather(product).isEmpty();
+    requireAnswer();
+    return isOfAll ? Possible : None;
 }
 
 Tspr lastRecord(const QString &condition) {
