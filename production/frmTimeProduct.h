@@ -138,7 +138,8 @@ private:
     void showMaking(const Making &making);
     QString GetRecordDateTime() const;
     QString CurrentOrderAt(const QString &stamp) const;
-    QString momentOfFormerOrder(const Making &making) const; // empty: it is none, or not of this shift
+    // Empty: the order worked then, or not in this shift.
+    QString lastMomentOf(const QString &orderId, const QString &stamp) const;
     bool takeGoodProduct(); // false: it can't be read, and the person was told
 
     // --- The entries (frmTimeProduct_entry.cpp)

@@ -104,7 +104,8 @@ void frmTimeProduct::insertFromEntries() {
     cmdInsert->setEnabled(false);
     const auto enableAgain = qScopeGuard([this] { cmdInsert->setEnabled(true); });
     const bool isUntimed = BolCurrentPeriod && !m_isTimeTyped && !isLate;
-    const QString formerly = isUntimed ? momentOfFormerOrder(*making) : QString();
+    const bool isOther = txtProductId->text() != making->product;
+    const QString formerly = isUntimed && isOther ? lastMomentOf(txtPN->text(), asked) : QString();
     const bool isNow = isUntimed && formerly.isEmpty();
     const QString stamp = isNow ? asked : isUntimed ? formerly : GetRecordDateTime();
     const bool standsForOthers = isGrouper(stamp);

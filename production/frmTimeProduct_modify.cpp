@@ -52,7 +52,11 @@ void frmTimeProduct::modify() {
         VarnekLan::ShowMessage(u"SelectInGrid"_s);
         return;
     }
-    const QString stamp = GetRecordDateTime();
+    QString stamp = GetRecordDateTime();
+    if (records.size() == 1 && !m_isTimeTyped && txtProductId->text() != records[0].Id_Prod) {
+        const QString formerly = lastMomentOf(txtPN->text(), stamp);
+        stamp = formerly.isEmpty() ? stamp : formerly;
+    }
     RecordRights rights(place(), txtPN->text(), txtProductId->text());
     if (!mayModify(records, stamp, rights) || !checkIn())
         return;

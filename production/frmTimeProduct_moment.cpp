@@ -60,18 +60,17 @@ std::function<frmTimeProduct::Making()> frmTimeProduct::makingThen() const {
     };
 }
 
-// Pieces of another order than the machine works on were made while that one worked, if it has stopped: at
-// the present time they would be the last ones, and the machine go on with their product.
-QString frmTimeProduct::momentOfFormerOrder(const Making &making) const {
-    const QString orderId = txtPN->text();
-    if (m_machine.LimProdToSche != 0 || orderId == making.order.OrderId) // there the order says what is made
+// Another product than the machine makes, for an order that had stopped by then, was made before: else it
+// would be the last one, and the machine go on with it. Where it needs an order, that one says what is made.
+QString frmTimeProduct::lastMomentOf(const QString &orderId, const QString &stamp) const {
+    if (orderId.isEmpty() || m_machine.LimProdToSche != 0)
         return {};
     QString stopped;
     for (const orderOfPieces::Work &work : orderOfPieces::workOn(orderId)) {
-        if (work.Id_Mach.compare(StrId_Process, Qt::CaseInsensitive) == 0)
+        if (work.Id_Mach.compare(StrId_Process, Qt::CaseInsensitive) == 0 && work.Created <= stamp)
             stopped = work.stopped;
     }
-    const QString last = stopped.isEmpty() ? QString() : StampAfter(stopped, -1);
+    const QString last = stopped.isEmpty() || stopped > stamp ? QString() : StampAfter(stopped, -1);
     return last >= StrDateTime ? last : QString();
 }
 

@@ -139,6 +139,17 @@ TEST_F(MomentTest, PiecesOfATypedFormerOrderAreMadeWhileItWorked) {
     EXPECT_EQ(rows(u"SELECT MachDate,Id_Prod,PN,QT FROM z9tspr WHERE Id_Author='SHORVAT'"_s),
               u"PK01%1\tBOX100\t%2\t3"_s.arg(StampAfter(time, 1), orderId));
     EXPECT_TRUE(willShow(u"BOX150 NEXT-1 0"_s)) << entries().toStdString();
+
+    // Somebody had recorded them for the present order.
+    enter(u"txtQ"_s, u"4"_s, 0);
+    press(u"cmdInsert"_s);
+    enter(u"txtPN"_s, orderId);
+    enter(u"txtProductId"_s, u"BOX100"_s);
+    press(u"cmdModify"_s);
+    EXPECT_EQ(told, QStringList());
+    EXPECT_EQ(rows(u"SELECT MachDate,Id_Prod,PN FROM z9tspr WHERE QT=4 AND Id_Author='SHORVAT'"_s),
+              u"PK01%1\tBOX100\t%2"_s.arg(StampAfter(time, 1), orderId));
+    EXPECT_EQ(modMain::GetMachineActiveProduction(u"PK01"_s, GetNowStamp()).Id_Prod, u"BOX150"_s);
 }
 
 TEST_F(MomentTest, AForgottenRecordIsOfWhatWasMadeInThatShift) {
@@ -159,9 +170,8 @@ TEST_F(MomentTest, AForgottenRecordIsOfWhatWasMadeInThatShift) {
 
 // "No" leaves everything as it was typed, so that the time can be typed, too.
 TEST_F(MomentTest, AnOrderThatDoesNotFitIsAskedAbout) {
-    const QString ended =
-        rows(u"SELECT OrderId FROM z9sche WHERE MachDate LIKE 'PK01%' AND Status=5 AND "
-             "Id_Prod='BOX100' AND Ended<'%1' ORDER BY Started DESC LIMIT 1"_s.arg(window.StrDateTime));
+    const QString ended = rows(u"SELECT OrderId FROM z9sche WHERE MachDate LIKE 'PK01%' AND Status=5 AND "
+                               "Id_Prod='BOX100' ORDER BY Started DESC LIMIT 1"_s);
     press(u"cmdEditProd"_s);
     const struct {
         QString product;
