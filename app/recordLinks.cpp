@@ -15,6 +15,7 @@
 #include "data/people/Pers.h"
 #include "data/people/Shif.h"
 #include "data/record/Regi.h"
+#include "data/record/popUpWindow.h"
 #include "platform/regional.h"
 #include "platform/ui/Dialogs.h"
 
@@ -84,6 +85,11 @@ void ShowPendingLog(ui::Form *owner) {
     const QString waiting = Regi::PendingLogRec(true);
     if (waiting.isEmpty() && wasAnswered())
         VarnekLan::ShowMessage(u"NoPendingMessages"_s);
+    if (!waiting.isEmpty() && !CurrentPerson().HasRole(Pers::ReadsRegister)) {
+        modPr::ShowPopUpWindow(true); // it is for everybody
+        if (modPr::popUpWindow.isVisible && modPr::popUpWindow.isVisible())
+            return;
+    }
     openMessage(waiting, owner);
 }
 

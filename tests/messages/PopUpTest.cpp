@@ -1,4 +1,5 @@
 #include "app/frmCommunicate.h"
+#include "app/recordLinks.h"
 #include "core/common/Regional.h"
 #include "core/common/VarnekUtiCommon.h"
 #include "data/record/popUpWindow.h"
@@ -133,6 +134,17 @@ TEST_F(PopUpTest, TheTextSaysWhichMachineItIsAbout) {
         EXPECT_EQ(hand::control<ui::TextBox>(window(), u"txtDescription"_s).text(),
                   message.shown.isEmpty() ? message.subject : message.shown);
     }
+}
+
+TEST_F(PopUpTest, WhoMayNotOpenTheRegisterReadsWhatWaitsHere) {
+    add(u"a"_s);
+    Pers operating = CurrentPerson();
+    operating.Roles &= ~(qint64(1) << Pers::ReadsRegister);
+    SetCurrentPerson(operating);
+    window().hide();
+    modMain::ShowPendingLog(&screen);
+    EXPECT_TRUE(window().visible());
+    EXPECT_TRUE(messages.texts.isEmpty());
 }
 
 // It appears under the finger of somebody who wants something else.
