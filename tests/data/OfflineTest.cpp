@@ -5,6 +5,7 @@
 #include "core/db/runInTransaction.h"
 #include "core/localstore/VarnecPDB.h"
 #include "core/localstore/modDatabases.h"
+#include "core/system/ScopeGuard.h"
 #include "data/area/AreaStates.h"
 #include "data/area/DeLi.h"
 #include "data/area/DeMa.h"
@@ -46,6 +47,7 @@
 #include "data/people/Team.h"
 #include "data/people/Tspe.h"
 #include "data/people/Tste.h"
+#include "data/people/crew.h"
 #include "data/people/inOut.h"
 #include "data/quality/ListedTask.h"
 #include "data/quality/LotSamples.h"
@@ -58,6 +60,7 @@
 #include "data/record/Units.h"
 #include "data/record/activeProduction.h"
 #include "data/record/orderQuantities.h"
+#include "data/record/periodNames.h"
 #include "data/record/periodRows.h"
 #include "data/record/presentStamp.h"
 #include "data/record/productStock.h"
@@ -229,6 +232,23 @@ constexpr Question questions[] = {
          modMain::SumTimeUsageSecs(machine, now(), {.from = yesterday}, seconds);
          return shown(rows) + QString::number(seconds[0]) +
                 modMain::GetMachineActiveProduction(machine, yesterday, modMain::GoodProduct, 0).Id;
+     }},
+    {"a shift that may have gone to history",
+     [] {
+         const ScopedValue days(program().options.RealTimeDays, 1);
+         const QString then = VarnekUtiCommon::StampAfter(now(), -12 * 3600);
+         const Crew crew = crewAt(machine, then);
+         EXPECT_FALSE(crew.persons.isEmpty());
+         QStringList rows{crew.team, crew.persons, QString::number(modMain::HasBegunAnother(machine, then))};
+         modMain::LoadTimeUsageRows(
+             u"TSTU"_s,
+             {.machine = machine, .from = then, .to = now(), .lookBack = true, .withHistory = true}, false,
+             rows);
+         for (const auto &one : Tstu::MachGetClosedIntervals(machine, then))
+             rows << one.start + one.finish;
+         for (const QString &each : {machine, u"IM03"_s})
+             rows << shown(tstc::LoadByPeriod(each, then, now()));
+         return shown(rows) + shown(modMain::commentsOn(Tstu::LoadPeriod(machine, then, now())));
      }},
     {"states for planning",
      [] {
