@@ -162,7 +162,8 @@ struct Tstu {
     };
     // Makes the neighbours meet the period that FillRecord described. It may end elsewhere afterwards.
     Adjusted TimeUsagesAdjust(const AdjustOptions &options, const ShownAdvice &shown = {});
-    // Those that will vanish whole when the period takes its place. Throws when there was no answer.
+    // Those that will vanish whole when the period takes its place: none where others' are in the way. Throws
+    // when there was no answer.
     QList<Tstu> Covered(const AdjustOptions &options) const;
 
     // --- What others are told (Tstu_messages.cpp)

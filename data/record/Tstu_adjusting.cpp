@@ -49,8 +49,15 @@ public:
     QList<Tstu> covered() {
         m_isGone = false; // it may have no id yet
         findFollowing();
-        m_covered.removeIf([this](const Tstu &other) { return !holdsTime(other) || !givesWay(other); });
-        return m_covered;
+        findPrevious();
+        m_covered.removeIf([](const Tstu &other) { return !holdsTime(other); });
+        const bool reachesBehind =
+            m_following && !m_placed.EndTime.isEmpty() && m_following->StartTime() < m_placed.EndTime;
+        const bool isRefused =
+            std::ranges::any_of(m_covered, [this](const Tstu &other) { return !givesWay(other); }) ||
+            (reachesBehind && !mayBeShortened(*m_following)) ||
+            (m_previous && m_previous->EndTime > m_start && !mayBeShortened(*m_previous));
+        return isRefused ? QList<Tstu>() : m_covered;
     }
 
     Tstu::Adjusted result;

@@ -247,12 +247,17 @@ TEST_F(TimeSheetTest, NoTimeCountsTwice) {
     press(u"cmdModify"_s);
     ASSERT_EQ(told.size(), 1);
     EXPECT_TRUE(told.takeFirst().contains(u"\nPRO-"_s));
-    enter(u"txtStartTime"_s, u"06:10:00"_s);
-    enter(u"txtEndTime"_s, u"06:20:00"_s);
-    press(u"cmdInsert"_s);
-    ASSERT_EQ(told.size(), 1);
-    EXPECT_TRUE(told.takeFirst().contains(u"\nPRO-"_s));
-    EXPECT_EQ(periods(), before);
+    // Nor is he asked before whether his own stop may vanish.
+    database().run(u"UPDATE z9tstu SET Id_TU='TOOL' WHERE Id='P2'"_s);
+    for (const QString &end : {u"06:20:00"_s, u"07:20:00"_s}) {
+        enter(u"txtTimeUsageId"_s, u"MAT"_s);
+        enter(u"txtStartTime"_s, u"06:10:00"_s);
+        enter(u"txtEndTime"_s, end);
+        press(u"cmdInsert"_s);
+        ASSERT_EQ(told.size(), 1);
+        EXPECT_TRUE(told.takeFirst().contains(u"\nPRO-"_s));
+    }
+    EXPECT_EQ(periods(), QString(before).replace(u"FAI"_s, u"TOOL"_s));
 }
 
 // What a night's stops were, and what somebody wrote about them, nobody else can tell again.
