@@ -17,9 +17,12 @@ void frmTimeProduct::deleteSelected() {
         return;
     }
     QStringList names;
-    for (const ListedProduction &record : records)
+    for (const ListedProduction &record : records) {
+        if (RefusesArchived(u"TSPR"_s, record.Id, record.DateTime()))
+            return;
         names << u"%1, %2, %3"_s.arg(modMain::DateWithMidnight(record.DateTime()), record.Id_Prod,
                                      modCommon::FormatNumberText(record.Qt));
+    }
     if (!VarnekLan::ConfirmsDeletion(names))
         return;
 

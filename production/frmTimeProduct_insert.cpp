@@ -4,7 +4,6 @@
 #include "core/system/ScopeGuard.h"
 #include "data/order/sche.h"
 #include "data/people/Pers.h"
-#include "data/realTime.h"
 #include "data/record/activeProduction.h"
 #include "data/record/presentStamp.h"
 #include "data/record/productionRegistration_steps.h"
@@ -28,10 +27,8 @@ frmTimeProduct::Inserted frmTimeProduct::record(const ProductionRequest &request
                                                 const QStringList &quantities,
                                                 const std::function<bool(PreparedProduction &)> &complete,
                                                 bool automatic) {
-    if (!request.stamp.isEmpty() && realTime::isHistory(request.stamp)) {
-        VarnekLan::ShowMessage(u"NotOwnerIns"_s);
+    if (RefusesHistory(request.stamp)) // the time may have been asked for on the way
         return {};
-    }
     PreparedProduction prepared;
     const bool isReady = PrepareProduction(place(), entries(quantities), request, prepared);
     BolCancelled = prepared.cancelled;
@@ -85,6 +82,8 @@ bool frmTimeProduct::followShiftWithEntries() {
 }
 
 void frmTimeProduct::insertFromEntries() {
+    if (RefusesHistory(moment()))
+        return;
     readRules();
     const QString shown = txtProductId->text();
     const auto typed = m_fields.typedFor(shown); // they go with the record that they are shown for

@@ -60,7 +60,7 @@ void frmTimeProduct::chooseProduct(int prodType, const QString &text, bool takeO
 
 void frmTimeProduct::quickInsert(int prodType, bool automatic) {
     auto forgetReady = qScopeGuard([this] { m_ready.reset(); }); // else the next pieces would take it
-    if (BolCurrentPeriod && !showPresent())
+    if ((BolCurrentPeriod && !showPresent()) || RefusesHistory(moment()))
         return;
     BolEntered = false;
     BolCancelled = true; // unless it goes on

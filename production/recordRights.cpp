@@ -21,6 +21,13 @@ bool RefusesArchived(const QString &table, const QString &id, const QString &sta
     return true;
 }
 
+bool RefusesHistory(const QString &stamp) {
+    if (stamp.isEmpty() || !realTime::isHistory(stamp))
+        return false;
+    VarnekLan::ShowMessage(u"NotOwnerIns"_s);
+    return true;
+}
+
 // Only machines that produce for orders have such rules.
 bool RecordRights::CheckOrderStart(const ListedProduction &record, const Change &change) {
     if (!m_place.needsOrder())

@@ -32,5 +32,7 @@ private:
 
 // Nobody changes what has gone to history any more. True: it has, and the person was told.
 bool RefusesArchived(const QString &table, const QString &id, const QString &stamp);
+// Nor does anybody add to it. An empty stamp is now.
+bool RefusesHistory(const QString &stamp);
 // Who may decide is asked, others are told. True: go on.
 bool AskOrNotify(bool mayDecide, const QString &question, const QString &notice);

@@ -67,7 +67,10 @@ TEST_F(ChosenProductionTest, AnOldShiftShowsWhatNobodyCanChange) {
         {.machine = u"PK01"_s, .from = day + u"060000"_s, .to = day + u"140000"_s, .refresh = true}));
     ASSERT_EQ(lastRow(), 1) << told.join(u'|').toStdString();
     EXPECT_EQ(cells(1, {2, 3, 4, 10, 11}), u"OLD-Ø 0.0004 BOX100 RED SHORVAT"_s);
+    press(u"cmdIns1Scra"_s);
+    EXPECT_EQ(std::exchange(told, {}), QStringList(VarnekLan::GetMessageText(u"NotOwnerIns"_s)));
     press(u"cmdEditProd"_s);
+    EXPECT_EQ(control<TarskButton>(u"cmdProduct"_s).caption(), VarnekLan::TranslateText(u"CLICTOSELECT"_s));
     enter(u"txtProductId"_s, u"BOX100"_s);
     enter(u"txtQ"_s, u"5"_s, 0);
     enter(u"txtTime"_s, u"07:00:00"_s);
@@ -76,8 +79,8 @@ TEST_F(ChosenProductionTest, AnOldShiftShowsWhatNobodyCanChange) {
     pressRow(1);
     for (const QString &button : {u"cmdModify"_s, u"cmdDelete"_s, u"cmdIO"_s}) {
         press(button);
-        ASSERT_FALSE(told.isEmpty()) << button.toStdString();
-        EXPECT_EQ(std::exchange(told, {}).last(), VarnekLan::GetMessageText(u"RecordArchived"_s));
+        EXPECT_EQ(std::exchange(told, {}), QStringList(VarnekLan::GetMessageText(u"RecordArchived"_s)))
+            << button.toStdString();
     }
     EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9tspr WHERE MachDate LIKE 'PK01%1%%'"_s.arg(day)), u"0"_s);
 
