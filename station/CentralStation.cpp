@@ -313,7 +313,7 @@ void CentralStation::store(TerminalMessage &message, Aftermath &aftermath) {
         // Tables that are handed over bring the quantities of their orders along.
         const bool isEntered = isOurs && message.content != u"[SM]";
         if (isOurs)
-            aftermath.entries.note(change, message.sender);
+            aftermath.entries.note(change, message);
         if (isEntered)
             aftermath.sums.note(change);
         if (!isOurs || !aftermath.handedOver.settles(message)) {

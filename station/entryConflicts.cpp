@@ -39,7 +39,7 @@ bool isTold(const QString &person, const QString &what) {
 
 } // namespace
 
-void EntryConflicts::note(const Change &change, const QString &terminal) {
+void EntryConflicts::note(const Change &change, const TerminalMessage &message) {
     static const QStringList entries{u"TSTU"_s, u"TSPR"_s, u"TSIO"_s, u"TsCo"_s, u"TsTc"_s, inspections};
     const QString &table = change.table, id = change.id();
     if (!entries.contains(table) || change.isInsertion() || id.isEmpty())
@@ -53,12 +53,14 @@ void EntryConflicts::note(const Change &change, const QString &terminal) {
         return; // follows from another entry
     const auto row =
         database::query(u"SELECT Id_Mod,Modified,MachDate FROM %1 WHERE Id=?"_s.arg(sqlTable(table)), {id});
-    const QString modified = change.assigned(u"Modified"_s);
+    const QString modified =
+        change.isRemoval() ? message.id.left(VarnekUtiCommon::stampLength) : change.assigned(u"Modified"_s);
     const QString place = change.assigned(u"MachDate"_s);
     Overruled overruled{person, table + id, place.isEmpty() ? modified : place}; // the entry is gone
     if (row->rowCount() > 0) {
-        const bool isLater = !change.isRemoval() && row->text(0, 1) > modified;
-        if (row->text(0, 0) == person || !(isLater || isUnknownTo(terminal, table, id, row->text(0, 1))))
+        const bool isLater = row->text(0, 1) > modified;
+        if (row->text(0, 0) == person ||
+            !(isLater || isUnknownTo(message.sender, table, id, row->text(0, 1))))
             return;
         overruled.person = row->text(0, 0);
         overruled.place = row->text(0, 2);

@@ -2,6 +2,7 @@
 // arrives last holds, and whoever is overruled reads so. Only approvals of inspections add up.
 #pragma once
 #include "core/common/Change.h"
+#include "station/TerminalSession.h"
 
 #include <QHash>
 #include <QStringList>
@@ -9,7 +10,7 @@
 class EntryConflicts {
 public:
     // Before the change is carried out.
-    void note(const Change &change, const QString &terminal);
+    void note(const Change &change, const TerminalMessage &message);
     // The persons who have something to read.
     QStringList settle();
 

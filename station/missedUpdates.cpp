@@ -52,6 +52,23 @@ bool settleReport(const Change &written, const Change &missed) {
     return hasFollowed && erpLedger::settleNumberOf(link, former, number);
 }
 
+// One side has deleted a record, the other one has corrected it and keeps what the ERP system is to hear of
+// that.
+void settleGone(const Change &written) {
+    const QString link = written.isRemoval() ? written.table + written.id()
+                         : written.table == u"ErpL"_s && written.isInsertion()
+                             ? written.values.section(u'|', 1, 1)
+                             : QString();
+    const QString table = link.left(4), id = link.mid(4);
+    if (id.isEmpty() || !QStringList{u"TSPR"_s, u"TSIO"_s, u"TSTU"_s}.contains(table))
+        return;
+    const auto rows = database::query(
+        u"SELECT 1 FROM %1 WHERE Id=? UNION SELECT 1 FROM %1_h WHERE Id=?"_s.arg(sqlTable(table)), {id, id});
+    const database::WritesOfData writes;
+    if (rows->rowCount() == 0)
+        erpLedger::settleGone(table, id);
+}
+
 // What off-line terminals have brought lately.
 struct Brought {
     QString stamp;
@@ -84,6 +101,7 @@ const QList<Change> &MissedUpdates::missedBy(const TerminalMessage &message, con
 
 bool MissedUpdates::repeat(const TerminalMessage &message) {
     const Change written(message.change);
+    settleGone(written);
     if (written.id().isEmpty() || written.isRemoval())
         return false;
     remember(written);

@@ -365,6 +365,22 @@ TEST_F(CutOffTest, WhatWasRecordedForAFormerNumberFollowsAlsoLater) {
         << "its copy has renumbered that one, too";
 }
 
+// T03 deletes R1, which somebody corrects on line before the station hears of it, and corrects R2, which is
+// gone.
+TEST_F(CutOffTest, TheErpSystemKeepsNothingOfADeletedRecord) {
+    database().run(
+        u"INSERT INTO z9pers (Id,Lang) VALUES ('BOB','en');"
+        "INSERT INTO z9tspr (Id,MachDate,QT,Id_Mod,Modified) VALUES "
+        "('R1','M120240105090000',25,'BOB','20240105100100');"
+        "INSERT INTO z9erpl (Id,Link,State,Id_Sync) VALUES ('E1','TSPRR1',2,'ERP1'),('E2','TSPRR1',1,''),"
+        "('E3','TSPRR2',2,'ERP2')"_s);
+    TerminalWire offline(station->port(), u"T03"_s);
+    offline.direct(u"20240105100000"_s, u"1"_s, u"Del"_s, u"TSPR\tD\t\tId=R1"_s);
+    offline.direct(u"20240105100200"_s, u"1"_s, u"Ins"_s, u"ErpL\tI\tE4|TSPRR2|1||M1&A-10&R2\t"_s);
+    EXPECT_EQ(database().run(u"SELECT Id,State FROM z9erpl ORDER BY Id"_s), u"E1\t2\nE3\t2\n"_s);
+    EXPECT_EQ(database().run(u"SELECT Destination,Link FROM z9regi"_s), u"BOB\tTSPRR1\n"_s);
+}
+
 // T03 moves orders that it knows as planned: both have been started on M1, one before and one after that. And
 // it starts one there that was moved away.
 TEST_F(CutOffTest, OrdersAreWhereTheyWork) {
