@@ -25,6 +25,18 @@ bool followsItsTarget(const tsio &movement, const Tspr &owner) {
     return isSame(movement.Qt, owner.Qt == 0 ? 0 : movement.Target);
 }
 
+// Neither did whoever has only told of which lots it was.
+bool isDivided(const tsio &movement, const QList<tsio> &movements) {
+    double used = 0, target = 0;
+    for (const tsio &lot : movements) {
+        if (lot.IO != movement.IO || lot.Id_Prod != movement.Id_Prod)
+            continue;
+        used += lot.Qt;
+        target += lot.Target;
+    }
+    return isSame(used, target);
+}
+
 bool isOwnOutput(const tsio &movement, const Tspr &owner) {
     return movement.IO != tsio::Input && movement.Id_Prod == owner.Id_Prod;
 }
@@ -36,18 +48,12 @@ ChangeRecord modification() {
         .set(u"Modified"_s, VarnekUtiCommon::GetNowStamp());
 }
 
-bool setTarget(const tsio &movement, const Tspr &before, const Tspr &after, double target) {
+bool change(const tsio &movement, const Tspr &after, double target, double quantity) {
+    if (quantity == movement.Qt && target == movement.Target)
+        return true;
     ChangeRecord change = modification().set(u"Target"_s, target);
-    const bool isOutput = isOwnOutput(movement, before);
-    double quantity = movement.Qt;
-    if (isOutput)
-        quantity = after.Qt;
-    else if (followsItsTarget(movement, before))
-        quantity = after.Qt == 0 || (before.Qt == 0 && program().options.SetQtToZero) ? 0 : target;
     if (quantity != movement.Qt)
         change.set(u"QT"_s, quantity);
-    else if (target == movement.Target)
-        return true;
     return record::sendUpdate<tsio>(movement.Id, change) &&
            (quantity == movement.Qt || Consumption::UpdateByLink({.table = u"TSIO"_s,
                                                                   .record = movement.Id,
@@ -55,6 +61,33 @@ bool setTarget(const tsio &movement, const Tspr &before, const Tspr &after, doub
                                                                   .quantity = quantity,
                                                                   .machDate = after.MachDate,
                                                                   .kind = movement.IO}));
+}
+
+bool setTarget(const tsio &movement, const Tspr &before, const Tspr &after, double target) {
+    double quantity = movement.Qt;
+    if (isOwnOutput(movement, before))
+        quantity = after.Qt;
+    else if (followsItsTarget(movement, before))
+        quantity = after.Qt == 0 || (before.Qt == 0 && program().options.SetQtToZero) ? 0 : target;
+    return change(movement, after, target, quantity);
+}
+
+// Of a divided material the lot with the target changes first, which the next pieces go on with. What it
+// lacks, the others give back.
+bool changeQuantities(const Tspr &before, const Tspr &after, const QList<tsio> &movements) {
+    const double factor =
+        (after.Qt == 0 ? 1 : after.Qt) / (before.Qt == 0 ? 1 : before.Qt); // of none: of one piece
+    QHash<std::pair<int, QString>, double> lacking;
+    return std::ranges::all_of(movements, [&](const tsio &movement) {
+        const double target = movement.Target * factor;
+        if (followsItsTarget(movement, before) || !isDivided(movement, movements))
+            return setTarget(movement, before, after, target);
+        double &rest = lacking[{movement.IO, movement.Id_Prod}];
+        rest += movement.Qt + target - movement.Target;
+        const double quantity = after.Qt == 0 ? 0 : std::max(rest, 0.0);
+        rest = std::min(rest, 0.0);
+        return change(movement, after, target, quantity);
+    });
 }
 
 bool remove(const tsio &movement) {
@@ -97,8 +130,8 @@ bool replaceMaterials(const Tspr &before, const Tspr &after, QList<tsio> movemen
         }
     }
     for (const tsio &movement : std::as_const(movements)) {
-        const bool isOfProduct =
-            movement.Qt == 0 || followsItsTarget(movement, before) || isOwnOutput(movement, before);
+        const bool isOfProduct = movement.Qt == 0 || followsItsTarget(movement, before) ||
+                                 isDivided(movement, movements) || isOwnOutput(movement, before);
         constexpr double nothing = 0; // what stays is of these pieces alone: the next ones don't take it
         if (!(isOfProduct ? remove(movement) : setTarget(movement, before, after, nothing)))
             return false;
@@ -165,19 +198,12 @@ bool CorrectMaterials(const Tspr &before, const Tspr &after, const FieldSet &for
     if (before.MachDate != after.MachDate && !moveMaterials(after))
         return false;
     if (before.Qt != after.Qt || before.Id_Prod != after.Id_Prod) {
-        const EdbQuery ofRecord{.table = u"TSIO"_s, .where = u"Id2="_s + sqlText(after.Id)};
-        const QList<tsio> movements = record::load<tsio>(ofRecord);
+        const QList<tsio> movements = record::load<tsio>(
+            {.table = u"TSIO"_s, .where = u"Id2="_s + sqlText(after.Id), .orderBy = u"Target DESC,Id"_s});
         if (!wasAnswered())
             return false;
-        const double factor =
-            (after.Qt == 0 ? 1 : after.Qt) / (before.Qt == 0 ? 1 : before.Qt); // of none: of one piece
-        const auto follow = [&](const tsio &movement) {
-            return setTarget(movement, before, after, movement.Target * factor);
-        };
-        const bool isDone = before.Id_Prod != after.Id_Prod
-                                ? replaceMaterials(before, after, movements)
-                                : std::all_of(movements.begin(), movements.end(), follow);
-        if (!isDone)
+        if (!(before.Id_Prod != after.Id_Prod ? replaceMaterials(before, after, movements)
+                                              : changeQuantities(before, after, movements)))
             return false;
     }
     return passOnFields(formerFields, after) && copyFieldsToOutput(after);

@@ -324,6 +324,30 @@ TEST_F(RecordingTest, AnotherProductDoesNotNeedTheFormerMaterials) {
         << told.join(u'|').toStdString();
 }
 
+// Whoever has told the lots has not said that it was more or less.
+TEST_F(RecordingTest, AMaterialThatWasDividedOverLotsFollowsTheCorrectedPieces) {
+    willType({u"4"_s});
+    press(u"cmdIns1Prod"_s);
+    rows(u"INSERT INTO z9tsio (Id,MachDate,Id2,IO,Id_Prod,QT) SELECT CONCAT(l.Lot,t.Id),t.MachDate,t.Id2,1,"
+         "t.Id_Prod,l.QT FROM z9tsio t JOIN z9tspr r ON r.Id=t.Id2 JOIN (SELECT 'X' Lot,2.9996 QT UNION "
+         "SELECT 'Y',0.0004) l WHERE r.Id_Author='SHORVAT';UPDATE z9tsio SET QT=1 WHERE Target=4 AND Id2 IN "
+         "(SELECT Id FROM z9tspr WHERE Id_Author='SHORVAT')"_s);
+    press(u"cmdEditProd"_s);
+    const auto used = [] {
+        return rows(u"SELECT t.Id_Prod,GROUP_CONCAT(ROUND(t.QT,4) ORDER BY t.Target DESC,t.Id) FROM "
+                    "z9tsio t JOIN z9tspr r ON r.Id=t.Id2 WHERE r.Id_Author='SHORVAT' GROUP BY t.Id_Prod"_s);
+    };
+    for (const auto &[pieces, expected] : {std::pair(u"6"_s, u"PUMP100\t3.0000,2.9996,0.0004"_s),
+                                           {u"2"_s, u"PUMP100\t0.0000,1.9996,0.0004"_s}}) {
+        enter(u"txtQ"_s, pieces, 0);
+        press(u"cmdModify"_s);
+        EXPECT_EQ(used(), expected) << told.join(u'|').toStdString();
+    }
+    enter(u"txtProductId"_s, u"BOX150"_s);
+    press(u"cmdModify"_s);
+    EXPECT_EQ(used(), u"PUMP150\t2.0000"_s) << told.join(u'|').toStdString();
+}
+
 // The row that it is recorded in came with the change of product.
 TEST_F(RecordingTest, ScrapOfANewProductIsEnteredAtOnce) {
     VarnecPDB::PdbSetValue(u"Opti"_s, u"AutoInsBadProd"_s, u"1"_s);
