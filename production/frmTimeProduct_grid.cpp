@@ -206,10 +206,11 @@ void frmTimeProduct::rowPressed(int row, int col, int shift) {
                 txtProductId->setText({});
                 txtProductId_LostFocus();
             }
-            txtTime->setText({});
-            for (ui::TextBox *quantity : txtQ)
-                quantity->setText({});
-            m_entries.remember();
+            ShownTexts::remember(txtProductId);
+            for (ui::TextBox *entry : {txtTime, txtQ(0), txtQ(1), txtQ(2)}) {
+                entry->setText({});
+                ShownTexts::remember(entry);
+            } // an order may have been typed for all of them
             EnableEntryBoxes(false);
             const bool mayChange =
                 !m_showsPaused && std::all_of(selected.begin(), selected.end(), [this](const auto &record) {

@@ -36,13 +36,15 @@ bool fieldsDiffer(const ListedProduction &record, const FieldAnswers &typed) {
     return !typed.isEmpty() && modFields::HaveWatchedValuesChanged(u"PrFi"_s, record.Id, typed, {});
 }
 
-// Where some record differs from the entries, and the person wants it changed.
+// Where some record differs from the entries, and the person wants it changed. The order may be that of only
+// one of them: it counts when it was typed, or nothing else was.
 std::optional<Wanted> wantedChanges(const QList<ListedProduction> &records, const QString &product,
-                                    const QString &orderId, const FieldAnswers &typed) {
+                                    const ui::TextBox &order, const FieldAnswers &typed) {
+    const bool takesOrder = typed.isEmpty() || ShownTexts::isTyped(&order);
     Wanted wanted;
     for (const ListedProduction &record : records) {
         wanted.product |= !product.isEmpty() && record.Id_Prod != product;
-        wanted.order |= record.PN != orderId;
+        wanted.order |= takesOrder && record.PN != order.text();
         wanted.fields = wanted.fields || fieldsDiffer(record, typed);
     }
     return confirmed(wanted);
@@ -84,7 +86,7 @@ void frmTimeProduct::modifyMany(const QList<ListedProduction> &records) {
     const QString product = txtProductId->text();
     const QString orderId = txtPN->text();
     const FieldAnswers typed = modFields::enteredAnswers();
-    const auto wanted = wantedChanges(records, product, orderId, typed);
+    const auto wanted = wantedChanges(records, product, *txtPN, typed);
     if (!wanted)
         return;
     const auto first = std::ranges::min_element(records, {}, &Tspr::MachDate);

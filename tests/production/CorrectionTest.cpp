@@ -491,6 +491,27 @@ TEST_F(RecordingTest, SeveralRecordsKeepTheirLots) {
     enter(u"txtF"_s, u"dry"_s);
     press(u"cmdModify"_s);
     EXPECT_EQ(stored(), u"dry,dry,LOT-1,LOT-2"_s) << told.join(u'|').toStdString();
+
+    rows(u"UPDATE z9tspr r JOIN z9prfi v ON v.Id2=r.Id SET r.PN='B' WHERE v.Val='LOT-1'"_s);
+    const auto orders = [] {
+        return rows(u"SELECT GROUP_CONCAT(PN ORDER BY PN) FROM z9tspr WHERE Id_Author='SHORVAT'"_s);
+    };
+    const auto select = [&](int row) { hand::click(grid(), grid().cellRect(row, 1).center()); };
+    ASSERT_TRUE(window.ShowIt({.machine = u"IM01"_s, .refresh = true}));
+    press(u"cmdEditProd"_s);
+    select(lastRow());
+    select(lastRow() - 1);
+    enter(u"txtF"_s, u"wet"_s);
+    press(u"cmdModify"_s);
+    EXPECT_EQ(stored(), u"LOT-1,LOT-2,wet,wet"_s) << told.join(u'|').toStdString();
+    EXPECT_EQ(orders(), u"A-77,B"_s);
+    select(lastRow());
+    enter(u"txtPN"_s, u"C"_s); // also before the others are selected
+    select(lastRow() - 1);
+    enter(u"txtF"_s, u"hot"_s);
+    answers = {VarnekLan::Yes};
+    press(u"cmdModify"_s);
+    EXPECT_EQ(orders(), u"C,C"_s) << told.join(u'|').toStdString();
 }
 
 // The machine may only make what is ordered, and the order was at work then.
