@@ -177,8 +177,11 @@ void frmIO::txtProductId2_LostFocus() {
     m_checkedProduct = type ? txtProductId2->text() : QString();
     const auto factors = modIO::unitOf(m_checkedProduct, {});
     chkKg->setEnabled(EditMode && factors.weight != 0);
-    if (!listed(SelectedRow))
+    const auto row = listed(SelectedRow);
+    if (!row)
         txtQT->setText(u"1"_s);
+    else if (showsRecords()) // those of another material say nothing about this one
+        showFields(m_checkedProduct, row->Id_Prod == m_checkedProduct ? row->Id : QString());
     enableInsert();
 }
 

@@ -109,9 +109,9 @@ void frmIO::removeRow(int row) {
 
 // --- Adding
 
-// Whose values a new record proposes: the selected one, else the same product of the order.
+// Whose values a new record proposes: the selected one, else that of the order, if it is the same product.
 QString frmIO::templateRecord(const QString &product) const {
-    if (const auto row = listed(selectedRow()))
+    if (const auto row = listed(selectedRow()); row && row->Id_Prod == product)
         return row->Id;
     const QString order =
         txtPN->text().isEmpty()
@@ -211,14 +211,15 @@ bool frmIO::MyMod() {
             return false;
         }
         tsio after = entered();
-        const bool isOther = after.Id_Prod != before.Id_Prod; // the panel shows what the old product has
-        if (!isOther && (m_fields.ValidateFieldValue() || m_fields.HasEmptyMandatoryField()))
+        const bool isOther = after.Id_Prod != before.Id_Prod;
+        const auto typed = m_fields.typedFor(after.Id_Prod);
+        if (!typed || (!isOther && m_fields.HasEmptyMandatoryField()))
             return false;
         after.Id = before.Id;
         after.Id_Author = before.Id_Author;
         after.Created = before.Created;
         const modFields::KeepFieldSet panel;
-        const auto newFields = isOther ? askFields(after, {}) : std::nullopt;
+        const auto newFields = isOther ? askFields(after, {}, *typed) : std::nullopt;
         const auto how = isOther && !newFields ? std::nullopt : changeOf(after.Id_Prod);
         if (!how)
             return false;
@@ -298,9 +299,10 @@ void frmIO::putReference() {
         return;
     }
     bool cancelled = false;
-    if (ReplaceInputProduct(cancelled))
+    if (ReplaceInputProduct(cancelled)) {
+        endSelection(); // the new material was typed there, and is none of these pieces
         RefreshWindow();
-    else if (!cancelled)
+    } else if (!cancelled)
         record::tellRefused(VarnekLan::TranslateText(u"TheIO"_s).toLower());
 }
 

@@ -158,12 +158,15 @@ TEST_F(MaterialsWindowTest, AnotherMaterialHasFieldsOfItsOwn) {
     const QString before = stored(u"PA66"_s);
     const QString quantity = before.section(u' ', 0, 0);
     form.ShowIt(request);
-    const auto changeTo = [&](const QString &product) {
+    const auto changeTo = [&](const QString &product, const QString &lot = {}) {
         list().setRow(-1);
         hand::key(form, Qt::Key_Up);
         enter(u"txtProductId2"_s, product);
         emit control<ui::TextBox>(u"txtProductId2"_s).lostFocus();
         enter(u"txtQT"_s, quantity);
+        EXPECT_EQ(control<ui::TextBox>(u"txtF"_s).text(), QString()) << "the lot was the former one's";
+        if (!lot.isEmpty())
+            enter(u"txtF"_s, lot);
         press(u"cmdMod"_s);
     };
     willType({}); // the question for the lot is left
@@ -172,6 +175,13 @@ TEST_F(MaterialsWindowTest, AnotherMaterialHasFieldsOfItsOwn) {
     willType({u"L-7"_s});
     changeTo(u"HOUS100"_s);
     EXPECT_EQ(stored(u"HOUS100"_s), u"%1 black, %1 L-7"_s.arg(quantity));
+    hand::key(form, Qt::Key_Up);
+    insert(u"PA66"_s, u"0.0004"_s); // nobody is asked for this one
+    EXPECT_EQ(stored(u"PA66"_s), u"0.0004 "_s + before.section(u' ', 1));
+    database().run(u"DELETE FROM z9tsio WHERE Id_Prod='PA66' AND Id2='%1'"_s.arg(owner));
+    form.ShowIt(request);
+    changeTo(u"PA66"_s, u"L-ø 8"_s);
+    EXPECT_EQ(stored(u"PA66"_s), quantity + u" L-ø 8"_s);
     changeTo(u"IMP060"_s);
     EXPECT_EQ(stored(u"IMP060"_s), quantity + u" -"_s);
     EXPECT_EQ(told, QStringList());
@@ -518,6 +528,8 @@ TEST_F(MaterialsWindowTest, ARunningOrderGoesOnWithAnotherMaterial) {
     EXPECT_TRUE(form.visible());
     EXPECT_FALSE(the<frmTimeProduct>().visible());
 
+    enter(u"txtProductId2"_s, u"HOUS100"_s);
+    emit control<ui::TextBox>(u"txtProductId2"_s).lostFocus();
     willType({u"HOUS100"_s, u"L-9"_s, u"L-9"_s, u"L-9"_s});
     press(u"cmdRefPut"_s);
     EXPECT_EQ(told, QStringList());
