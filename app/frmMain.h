@@ -181,13 +181,13 @@ private:
     static void endSessionAndRestart();
     void ResetMainWindow();
     void endProgram();
+    void followPeriods();
 
     // --- Timers (frmMain_timers.cpp)
     void startTimers();
     void controlTick();
     void refreshWhenOld();
     void followConfiguration();
-    void followPeriods();
     void comeBack();
     bool shows(const QString &machine) const;
     void logOffWhoLeft();
@@ -224,6 +224,7 @@ private:
     void addToArea();
     void RightClickTarget(const QString &id, bool isMachine);
     void RightClickWindow();
+    void showPictures(); // also those of the tiles
 
     // --- The panel of a machine (frmMain_process.cpp)
     void ShowProcessPanel(bool show);
@@ -235,7 +236,6 @@ private:
     void RefreshProcessPanel(bool withFigures);
     void showBand(int stateColor, bool isUnexplained);
     void showPicture();
-    void showPictures(); // also those of the tiles
     void showWork();
     void showPresence();
     void showSwitch();
@@ -301,6 +301,7 @@ private:
     void showSwitched(bool on);
     void checkInOrOut();
     void showMachineLinks();
+    void openAreaChoice(const Screens::AreaChoice &choice);
 
     // --- Notices and blinking signs (frmMain_alerts.cpp)
     void signPressed(Screen screen, int tile);
@@ -367,7 +368,6 @@ private:
     void saveAssignment(modMain::AssignedTo kind, const modMain::Choice &holders);
     void invitePerson();
     void sendInvitation(QStringList fields);
-    void openAreaChoice(const Screens::AreaChoice &choice);
     QString targetName() const;
 
     // --- Normal and enlarged (frmMain_layouts.cpp)

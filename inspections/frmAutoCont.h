@@ -47,6 +47,7 @@ private:
     void fitRows();
     void showBalloons();
     void keyDown(int &code, int shift);
+    void keepTypedValue();
 
     // --- What is listed (frmAutoCont_list.cpp)
     bool open(const Screens::InspectionsRequest &request, QualityTasks quality, const QString &linked);
@@ -77,7 +78,6 @@ private:
     void ShowTaskDetails(bool show);
     void showFields(int row);
     bool takeTypedValue();
-    void keepTypedValue();
     bool saveValues();
     void updateUrgency(int row);
 

@@ -48,6 +48,7 @@ private:
     void cancel();
     bool mayDropChanges() const;
     void keyDown(int &code);
+    bool maySee(Page page) const;
 
     // --- Stock and weight (frmIO.cpp)
     void showStock();
@@ -56,7 +57,6 @@ private:
     // --- The lists (frmIO_grids.cpp)
     ui::DrawGrid *grid(Page page) const { return page == Outputs ? grdOutputs : grdInputs; }
     ui::TitleGrid *titles(Page page) const { return page == Outputs ? grtOutputs : grtInputs; }
-    bool maySee(Page page) const;
     void setUpColumns(const QString &columns, const QString &captions);
     void fitColumns(Page page);
     struct Row {
@@ -77,6 +77,7 @@ private:
     void paint(Page page, ui::Surface &surface, int row, int col, const QRect &place, bool selected);
     std::optional<modIO::Material> listed(int row) const; // of the active page
     int selectedRow() const { return grid(ActivePage)->row(); }
+    QList<Prpr> listedRelations() const; // of both pages
 
     // --- The entries (frmIO_entry.cpp)
     void connectEntries();
@@ -110,7 +111,6 @@ private:
                                               const FieldAnswers &typed = {}) const;
     static modIO::Material shownIn(modIO::Material material);
     modIO::Material enteredRelation() const;
-    QList<Prpr> listedRelations() const; // of both pages
     void addRow(const modIO::Material &material, int row);
     void removeRow(int row);
     void endSelection();

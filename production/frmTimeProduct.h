@@ -126,6 +126,7 @@ private:
     void LoadRowIntoEntry(int row, QString standard = {}); // empty: the one of that moment
     void OfferRunningOrder(const ListedProduction &record);
     void addRow(const ListedProduction &added);
+    void showNewRows(const modScheOperations::ProductionEntry &entry);
 
     // --- The moment of a record (frmTimeProduct_moment.cpp)
     struct Making : MadeThen { // at the moment of the entries
@@ -193,13 +194,13 @@ private:
     // quantities: those of the entries. complete: false when it may not be recorded after all.
     Inserted record(const ProductionRequest &request, const QStringList &quantities,
                     const std::function<bool(PreparedProduction &)> &complete, bool automatic = false);
-    void showNewRows(const modScheOperations::ProductionEntry &entry);
     bool isMeant(bool isTyped,
                  const QStringList &quantities) const; // or the person doesn't want to insert them
     void insertFromEntries();
     bool isGrouper(const QString &stamp) const;
     // Clocks the person in where that is needed. False: nothing may be recorded.
     bool checkIn();
+    void tellChanged(const QString &stamp); // to the station and the other windows
 
     // --- Another product (frmTimeProduct_product.cpp)
     void StartProductChange();
@@ -217,7 +218,6 @@ private:
     void modifyMany(const QList<ListedProduction> &records);
     bool takeOverFromOrder(const ListedProduction &record, const QString &timeUsage,
                            ChangedProduction &change);
-    void tellChanged(const QString &stamp); // to the station and the other windows
 
     void deleteSelected(); // frmTimeProduct_delete.cpp
 

@@ -93,6 +93,7 @@ private:
     void showPending();
     void openOrder(bool isNew);
     void deleteSelected();
+    void removeOrder(const QString &order);
 
     // --- Writing (frmSchedule_apply.cpp)
     enum Force { MayDecline, DropsDeclined };
@@ -131,7 +132,6 @@ private:
     bool replacedOrders(const QString &orderId, bool isShown, QList<sche> &orders);
     std::optional<sche> takePlace(Former &former, const ImportedOrder &row) const;
     bool importOrder(ImportedOrder &row, Former *former);
-    void removeOrder(const QString &order);
     void dropOtherLinks(const ImportedOrder &row, const QList<Scsc> &stored);
     void AddImportedLinks(const ImportedOrder &row, QStringList &faults);
     bool goesOn(qsizetype done, qsizetype all, Progress &progress);

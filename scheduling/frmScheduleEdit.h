@@ -55,7 +55,6 @@ private:
     layout::Item whereAndWhen();
     layout::Item pages();
     void connectControls();
-    void connectChoices();
     void connectCommands();
     void ShowPage(int page);
     void markChanged();
@@ -66,13 +65,13 @@ private:
     void CloseDialog();
     void showMaterials();
     void showRoute();
+    void showRights();
 
     // --- Filling (frmScheduleEdit_filling.cpp)
     void fillChoices(const Opening &opening);
     void fillMachines();
     void fillFrom(const sche &order);
     void ClearForNew();
-    void showRights();
     bool mayChangeStatus() const;
     void FillStatusCombo();
     void FillRouteCombo();
@@ -83,6 +82,7 @@ private:
     void enableTimes();
     void selectMachine(const QString &machine);
     void selectTimeUsage(const QString &timeUsage);
+    void connectChoices();
 
     // --- Entries (frmScheduleEdit_input.cpp)
     enum EntryEffect { NoEffect = 0, OnMaterials = 1, OnEstimate = 2, OnDuration = 4, InPercent = 8 };
@@ -110,6 +110,7 @@ private:
     QString GetTimeUsageId(bool orNone) const;
     QString plannedStart() const; // stamp
     QStringList startAndEnd() const;
+    QHash<QString, QStringList> typedFields() const;
 
     // --- Product, inputs and outputs (frmScheduleEdit_product.cpp)
     void PickProduct();
@@ -130,7 +131,6 @@ private:
     bool confirmOrderId();
     PlannedOrder enteredOrder() const;
     QStringList estimateBasis() const;
-    QHash<QString, QStringList> typedFields() const;
     static void forgetWork(sche &order);         // of the one that a new order is made from
     bool mayHaveWorked(const sche &order) const; // else the person was told
     bool SaveOrderChanges(const QString &route);

@@ -67,7 +67,6 @@ private:
     void connectControls();
     void bindFields();
     void showFirstTips();
-    void readNewQuantities();
     void fillChoices();
     void applyRequest(const Request &request);
     void showPeriod(const QString &from, const QString &to);
@@ -105,6 +104,7 @@ private:
     void RemoveOrderRow(const QString &order);
     QList<TarskButton *> statusButtons() const;
     void colourStatusButtons();
+    void readNewQuantities();
 
     // --- Filters, entries and keys (frmViewSchedule_filters.cpp)
     void connectEntries();

@@ -111,7 +111,7 @@ struct Mach : Targets {
     static QList<Mach> LoadWithStates(const QStringList &ids = {});
 
     // Machines of an area as far as the person and this terminal may see them, kept until
-    // modMain::ClearMachineListCache. The area "NoArea" stands for the machines in none.
+    // modMain::ClearMachineListCache (Mach_filtered.cpp). The area "NoArea" stands for the machines in none.
     struct ListOptions {
         bool addDescription = false; // id-description
         bool inDepth = false;        // areas made of areas: also theirs, two levels down

@@ -183,7 +183,6 @@ struct sche {
     };
     // The id of the new order, which this record then is; empty when it was not created.
     QString NewRecordSche(const NewOrder &order, int &errorCode, QString *error = nullptr);
-    bool Insert(QString *error = nullptr) const;
     struct Part {
         QString line; // empty: as before
         QString machine;
@@ -243,6 +242,7 @@ struct sche {
     };
     // False when one of the persons could not be told.
     static bool SendMessageOnScheduledChange(const ChangeNotice &notice);
+    bool Insert(QString *error = nullptr) const;
 
     // --- Rows of the order lists (sche_grid.cpp)
     enum GridColumn {

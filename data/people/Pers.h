@@ -142,7 +142,6 @@ struct Pers {
     void AddNameAndLastNameToList(QStringList &ids) const;             // turns ids into the same texts
     QStringList CheckUserProcessRelation(const QString &machine) const;
     bool Available() const; // is there anybody?
-    QString SPCGetResp() const; // empty: nobody
     bool Id_Proc_Associated(const QString &machine, const QString &personsMachine) const;
     QString Id_TU_Default_Based_On_Pers_Id_Proc(const QString &machine, const QString &personsMachine) const;
 
@@ -157,6 +156,9 @@ struct Pers {
     // log-on must look at that.
     static QList<Candidate> LoadByLines(const QStringList &lines, bool addSuperAdmins);
     static QList<Candidate> LoadIdPass();
+    // Does it open what is protected by the stored digest? Nobody has an empty one.
+    static bool IsPassword(const QString &typed, const QString &digest);
+    QString SPCGetResp() const; // empty: nobody
 
     // --- Duties (Pers_rights.cpp)
     static bool CheckIfUserMustBeIn(const QString &machine, const QString &person, qint64 roles);
@@ -176,8 +178,6 @@ struct Pers {
     bool UpdateRecord(QString *error = nullptr) const;
     // Adds the condition to assignments of columns.
     static bool Update(const QString &id, ChangeRecord assignments, QString *error = nullptr);
-    // Does it open what is protected by the stored digest? Nobody has an empty one.
-    static bool IsPassword(const QString &typed, const QString &digest);
     static bool UpdatePassOnLine(const QString &id, const QString &digest, QString *error = nullptr);
     static bool UpdatePassOnLineWithNewConnection(odbc::Connection &connection, const QString &id,
                                                   const QString &digest, QString *error = nullptr);

@@ -122,6 +122,7 @@ struct Tstu {
     static bool DivideByTwo(const QString &id, const QString &machine, const QList<Piece> &pieces,
                             const QString &person, ChangeRecord extra, const ShownAdvice &shown = {},
                             QString *error = nullptr);
+    static void adviseOn(const QString &id, const ShownAdvice &shown);
 
     // What a person wants to make of the period on the time sheet.
     struct Edit {
@@ -212,5 +213,4 @@ struct Tstu {
 
     // Recommendations plug in here: what the person should know about a period that was recorded or changed.
     static std::function<void(const QString &id, const ShownAdvice &shown)> advise;
-    static void adviseOn(const QString &id, const ShownAdvice &shown);
 };
