@@ -86,7 +86,7 @@ TEST_F(RecordFormTest, RefusesTheFirstWrongEntry) {
     };
     const Case cases[] = {
         {&id, " ", "Machine. This field must not be empty."},
-        {&id, "A B", "Machine. Only letters"},
+        {&id, "A B", "Machine. Only the letters"},
         {&wear, "x", "Expected: Whole number"},
         {&wear, "1.5", "Expected: Whole number"},
         {&wear, "51", "between 0 and 50"},
