@@ -69,19 +69,20 @@ QList<Record> records(const QString &machine, const QString &from, const QString
     return found + load(to, {}, nextGood).mid(0, atOnce);
 }
 
-// The last good one before a moment, and the one before that: the time between them tells how fast the
-// machine was.
+// The last good ones before a moment: they tell how fast the machine was.
 static QList<Record> recordsBefore(const QString &machine, const QString &moment) {
     constexpr int longestSilence = 31 * 86400; // of a machine whose pieces are still recorded
+    constexpr int most = 10;                   // people type several together
     const QString since = VarnekUtiCommon::StampAfter(moment, -longestSilence);
     const QString range = machineRange(machine, since, moment, u"r.MachDate"_s) +
-                          u" AND p.ProdType=0 ORDER BY r.MachDate DESC,r.Id DESC LIMIT 2"_s;
+                          u" AND p.ProdType=0 ORDER BY r.MachDate DESC,r.Id DESC LIMIT "_s +
+                          QString::number(most);
     const QList<Record> found = rowsSince(since, u"TSPR"_s, &Record::when, [&](const QString &table) {
         QList<Record> last = recordsOf(table, range);
         std::ranges::reverse(last);
         return last;
     });
-    return found.last(std::min<qsizetype>(2, found.size()));
+    return found.last(std::min<qsizetype>(most, found.size()));
 }
 
 static double cycleOf(const Mach &machine) {
@@ -234,23 +235,34 @@ static void judge(const Mach &machine, const QList<Tstu> &periods, const QHash<Q
         calculate(machine, standard, records, cycles);
 }
 
+// Machines that count by themselves do so at least as often.
+static double recordEvery() {
+    return std::max(1, settings().number(u"MonProd"_s));
+}
+
 // A good record stands for the time in production since the one before it, also beyond a stop or the start of
-// a shift. Several may be recorded at once: none stands for less than machines take that count by themselves,
-// but the first ones of all for no time before the machine ran.
+// a shift. What can't have been made since then was typed together with it, and shares its time. The first ones
+// of all were made since the machine ran.
 static void place(const ProductionClock &clock, bool areFirst, QList<Record> &records) {
     const double earliest = areFirst ? 0 : std::numeric_limits<double>::lowest();
-    const double least = std::max(1, settings().number(u"MonProd"_s));
-    double last = std::numeric_limits<double>::max();
+    std::optional<double> last;
+    double since = 0, first = std::numeric_limits<double>::lowest(); // of those that were typed together
     for (Record &record : records) {
         if (!record.isGood)
             continue;
         record.done = clock.at(record.when);
-        record.begun = std::max(earliest, std::min(record.done - least, last));
+        const double before = last.value_or(std::max(earliest, record.done - recordEvery()));
+        const double needed = std::max(0.0, record.quantity * record.secondsPerPiece);
+        if (record.done - before > needed || record.done - first >= recordEvery()) {
+            since = before;
+            first = record.done;
+        }
+        record.begun = since;
         last = record.done;
     }
 }
 
-// What the machine makes now. Until its next record is late, it goes on as in the last one.
+// What the machine makes now. Until its next record is late, it goes on as in the same time before.
 static QList<Record> presentOf(const Mach &machine, const QList<Record> &records) {
     const QDateTime oneDay = Regional::SafeNow().addYears(1);
     const Standard standard(machine);
@@ -261,11 +273,18 @@ static QList<Record> presentOf(const Mach &machine, const QList<Record> &records
     const auto last = std::find_if(records.rbegin(), records.rend(), std::mem_fn(&Record::isGood));
     if (last == records.rend())
         return present;
-    Record next = *last;
-    next.when = oneDay;
-    next.begun = last->done;
-    next.done = last->done + last->done - last->begun;
-    return present << next;
+    const double length = std::max(recordEvery(), last->done - last->begun);
+    for (Record next : records) {
+        if (!next.isGood || next.done + length <= last->done)
+            continue;
+        const double whole = next.done - next.begun;
+        next.when = oneDay;
+        next.begun = std::max(last->done, next.begun + length);
+        next.done += length;
+        next.quantity *= modCommon::SafeDivide(next.done - next.begun, whole);
+        present << next;
+    }
+    return present;
 }
 
 void expect(const Mach &machine, QList<Record> &records) {

@@ -117,7 +117,7 @@ struct Recorded {
     QList<Tstu> periods;
     // With the seconds that each good piece may take: by its order, or by the standard that the product had
     // in the state of that moment, or else by the machine. A standard's formula goes before them. What the
-    // machine makes now stands behind all, as if it were recorded one day, and the last record once more.
+    // machine makes now stands behind all, as if it were recorded one day, and the last ones once more.
     QList<Record> records;
     ProductionClock clock;
     QDateTime until;

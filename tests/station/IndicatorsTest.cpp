@@ -61,14 +61,14 @@ double within(const QDateTime &from, const QDateTime &to, const QDateTime &begin
 const QHash<QString, int> types{{u"PRO"_s, 0}, {u"SLOW"_s, 0}, {u"IDL"_s, 1},
                                 {u"DEP"_s, 2}, {u"FAI"_s, 3},  {u"UNS"_s, 4}};
 
-// Good pieces were made in the time in production since those before them; in an hour at least. After the
-// last ones the machine goes on as long as that.
+// Good pieces were made in the time in production since those before them, with which they were typed when
+// that was too short. After the last ones the machine goes on for as long as that, or for an hour.
 Count count(const Past &past, const QDateTime &begin, const QDateTime &end) {
     Count sum;
-    const auto production = [&](const QDateTime &from, const QDateTime &to) {
+    const auto clock = [&](const QDateTime &time) {
         double seconds = 0;
         for (const State &state : past.states)
-            seconds += types[state.id] == Tius::Production ? within(state.from, state.to, from, to) : 0;
+            seconds += types[state.id] == Tius::Production ? within(state.from, state.to, state.from, time) : 0;
         return seconds;
     };
     for (const State &state : past.states) {
@@ -76,27 +76,36 @@ Count count(const Past &past, const QDateTime &begin, const QDateTime &end) {
         sum.seconds[size_t(types[state.id])] += seconds;
         sum.failures += seconds > 0 && state.id == u"FAI";
     }
-    const Made *last = nullptr;
-    double length = secondsOfRecord;
+    struct Work {
+        double begun, done, seconds;
+    };
+    QList<Work> works;
+    double together = 0; // since when more may be typed
     for (const Made &made : past.made) {
         const bool isOfTime = begin <= made.when && made.when < end;
-        if (made.product == u"BAD") {
-            sum.bad += isOfTime ? made.quantity : 0;
+        (made.product == u"BAD" ? sum.bad : sum.good) += isOfTime ? made.quantity : 0;
+        if (made.product == u"BAD")
             continue;
-        }
-        sum.good += isOfTime ? made.quantity : 0;
-        if (made.when > begin) {
-            length = std::max<double>(secondsOfRecord, last ? production(last->when, made.when) : 0);
-            const double since = std::min(length, production(begin, made.when)),
-                         after = std::min(length, production(end, made.when));
-            sum.needed += (since - after) / length * made.quantity * made.cycle;
-        }
-        last = &made;
+        Work work{0, clock(made.when), made.quantity * made.cycle};
+        const double last = works.isEmpty() ? work.done - secondsOfRecord : works.last().done;
+        const bool isAlone = works.isEmpty() || work.done - together >= secondsOfRecord ||
+                             work.done - last > work.seconds;
+        work.begun = isAlone ? last : works.last().begun;
+        together = isAlone ? work.done : together;
+        works << work;
     }
-    if (last)
-        sum.needed += (std::min(length, production(last->when, end)) -
-                       std::min(length, production(last->when, begin))) /
-                      length * last->quantity * last->cycle;
+    const auto add = [&](double from, double to) {
+        for (const Work &work : works) {
+            const double part = std::min(to, work.done) - std::max(from, work.begun);
+            sum.needed += std::max(0.0, part) / (work.done - work.begun) * work.seconds;
+        }
+    };
+    const double from = clock(begin), to = clock(end);
+    add(from, to);
+    if (works.isEmpty())
+        return sum;
+    const double last = works.last().done, length = std::max<double>(secondsOfRecord, last - works.last().begun);
+    add(std::max(from, last) - length, std::min(to - length, last));
     return sum;
 }
 

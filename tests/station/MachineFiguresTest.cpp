@@ -126,8 +126,7 @@ TEST_F(MachineFiguresTest, EveryHourHasThePiecesThatWereMadeInIt) {
             const QDateTime end = hour.addSecs(3600);
             const Figures figures = all.figures(hour, end);
             hours += figures.production() > 0;
-            EXPECT_NEAR(figures.performance * figures.production(), speed * figures.production(),
-                        byHand ? 1e-3 : countsEvery)
+            EXPECT_NEAR(figures.performance * figures.production(), speed * figures.production(), 1e-3)
                 << hour.toString().toStdString();
             // Whoever asks only for this hour, or asked when it had just ended, gets the same.
             EXPECT_NEAR(this->figures(stamp(hour), stamp(end)).performance, figures.performance, 1e-9);
@@ -162,6 +161,40 @@ TEST_F(MachineFiguresTest, AMachineGoesOnUntilItsNextRecordIsLate) {
     EXPECT_NEAR(at(u"100000"_s).performance, 0.8 * 40 / 120, 1e-9);
     made(u"z9tspr"_s, u"20240515095000"_s, u"A"_s, {}, 360);
     EXPECT_NEAR(at(u"100000"_s).performance, 0.5, 1e-9) << "they were made since ten to eight";
+}
+
+// A shift begins at eight, and a short stop soon after it: both have their own records. Tables are by time.
+TEST_F(MachineFiguresTest, ShortRecordsAreAsFastAsLongOnes) {
+    state(u"z9tstu"_s, u"20240515060000"_s, u"20240515080200"_s, u"PRO"_s);
+    state(u"z9tstu"_s, u"20240515080200"_s, u"20240515080500"_s, u"STOP"_s);
+    state(u"z9tstu"_s, u"20240515080500"_s, {}, u"PRO"_s);
+    const auto performanceAt = [&](const QString &time) {
+        clockwork::freezeAt(VarnekUtiCommon::StampToDate(u"20240515"_s + time));
+        return figures(u"20240515080000"_s, u"20240515"_s + time).performance;
+    };
+    made(u"z9tspr"_s, u"20240515075400"_s, u"A"_s, {}, 24); // of 30
+    made(u"z9tspr"_s, u"20240515075900"_s, u"A"_s, {}, 24);
+    made(u"z9tspr"_s, u"20240515075959"_s, u"A"_s, {}, 4.72);
+    EXPECT_NEAR(performanceAt(u"080100"_s), 0.8, 1e-9);
+    made(u"z9tspr"_s, u"20240515080200"_s, u"A"_s, {}, 9.68);
+    for (const auto &time : {u"080200"_s, u"080400"_s, u"080600"_s, u"080950"_s})
+        EXPECT_NEAR(performanceAt(time), 0.8, 1e-9) << time.toStdString();
+}
+
+// Who has three boxes types them one after the other.
+TEST_F(MachineFiguresTest, LotsThatAreTypedTogetherShareTheirTime) {
+    state(u"z9tstu"_s, u"20240515060000"_s, {}, u"PRO"_s);
+    made(u"z9tspr"_s, u"20240515070000"_s, u"A"_s, {}, 288); // of 360
+    made(u"z9tspr"_s, u"20240515080500"_s, u"A"_s, {}, 104); // of 390 with the next ones
+    made(u"z9tspr"_s, u"20240515080520"_s, u"B"_s, {}, 104 / 3.0);
+    made(u"z9tspr"_s, u"20240515080540"_s, u"A"_s, {}, 104);
+    made(u"z9tspr"_s, u"20240515090000"_s, u"A"_s, {}, 260.8);
+    const auto performance = [&](const QString &from, const QString &to) {
+        return figures(u"20240515"_s + from, u"20240515"_s + to).performance;
+    };
+    EXPECT_NEAR(performance(u"070000"_s, u"080000"_s), 0.8, 0.01);
+    EXPECT_NEAR(performance(u"080000"_s, u"081000"_s), 0.8, 0.04);
+    EXPECT_NEAR(performance(u"080000"_s, u"093000"_s), 0.8, 0.01);
 }
 
 // A piece takes as long as its record says, also after months.
