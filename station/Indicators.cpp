@@ -230,6 +230,7 @@ bool Indicators::compute(const Mach &machine, const Moment &moment) {
         m_figures.remove(machine.Id);
     else
         m_figures[machine.Id] = figures;
+    m_nextWithin[machine.Id] = recorded.nextWithin;
     writeOee(u"OEEs"_s, machine.Id, figures, stamp);
     writeFailures(machine.Id, figures, stamp);
     if (m_countsConsumption && m_limitedTypes.contains(machine.Id)) {

@@ -16,6 +16,8 @@ public:
     void tick(const QList<Mach> &machines);
     void machineChanged() { m_isOutdated = true; }
     void machineChanged(const QString &machine, const QString &since); // its records from that stamp on
+    // Seconds until its next quantity is late; 0 while that isn't known.
+    double nextWithin(const QString &machine) const { return m_nextWithin.value(machine); }
 
     // The current shift, then the periods from the shortest on. Nothing: its past is still being counted.
     static constexpr int slotCount = 6;
@@ -53,6 +55,7 @@ private:
     QStringList m_left;       // machines that this round has still to compute, then the areas
     QStringList m_unfinished; // machines whose past goes on behind it
     QHash<QString, Slots> m_figures;
+    QHash<QString, double> m_nextWithin;
     QHash<QString, History> m_histories; // by machine
     QHash<QString, QString> m_standards; // sums that tell whether one was changed
 

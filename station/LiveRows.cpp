@@ -63,14 +63,18 @@ QString stampBefore(const QDateTime &moment, int seconds) {
     return VarnekUtiCommon::DateToStamp(moment.addSecs(-seconds));
 }
 
-// Nothing until something is due, then yellow, and red after the same time again.
-quint8 overdueRole(const QString &due, const QDateTime &now) {
+int recordEvery() {
+    return settings().number(u"MonProd"_s);
+}
+
+// Nothing until something is due, then yellow, and red when nobody has patience any more.
+quint8 overdueRole(const QString &due, const QDateTime &now, int patience = recordEvery()) {
     if (due.isEmpty())
         return 0;
     const qint64 late = VarnekUtiCommon::StampToDate(due).secsTo(now);
     if (late <= 0)
         return 0;
-    return late <= settings().number(u"MonProd"_s) ? modCommon::YELLOW : modCommon::RED;
+    return late <= patience ? modCommon::YELLOW : modCommon::RED;
 }
 
 // Since when the machines make the product of their last results, by machine. What the live row knows holds
@@ -259,12 +263,12 @@ private:
 };
 
 // A machine that has just started again has its whole time for the next result.
-QString nextPiece(const Macs &row) {
+QString nextPiece(const Macs &row, int seconds) {
     const bool isRunning = row.TUTypeCurrent == Tius::Production && !row.Id_TU.isEmpty();
     if (!isRunning || row.LastResultWhen.isEmpty())
         return {};
     const QString last = std::max(row.LastResultWhen, row.Id_TUSince);
-    return stampBefore(VarnekUtiCommon::StampToDate(last), -settings().number(u"MonProd"_s));
+    return stampBefore(VarnekUtiCommon::StampToDate(last), -seconds);
 }
 
 } // namespace
@@ -296,8 +300,9 @@ void LiveRows::derive(const QList<Mach> &machines) {
         present.takeState(machine, row);
         present.takeResult(machine, row);
         takeStandard(machine, row);
-        row.NextPiece = nextPiece(row);
-        row.Pro_Col = overdueRole(row.NextPiece, now);
+        const int seconds = std::max(recordEvery(), int(nextWithin(machine.Id)));
+        row.NextPiece = nextPiece(row, seconds);
+        row.Pro_Col = overdueRole(row.NextPiece, now, seconds);
         signs.take(machine, !isHeld(machine.Id), row);
         database::writeLiveRow(machine.State, row, u"Id"_s, machine.Id);
     }

@@ -4,9 +4,13 @@
 #include "station/Interval.h"
 
 #include <QHash>
+#include <functional>
 
 class LiveRows {
 public:
+    // Seconds that a machine's next quantity may take; people count less often than machines.
+    std::function<double(const QString &machine)> nextWithin = [](const QString &) { return 0.0; };
+
     // Derives the rows of these machines from their records and writes what has changed.
     void derive(const QList<Mach> &machines);
     // Areas show the worst signal of their machines.

@@ -10,7 +10,9 @@
 
 class Monitor {
 public:
-    explicit Monitor(int speed) : m_simulation(speed) {}
+    explicit Monitor(int speed) : m_simulation(speed) {
+        m_liveRows.nextWithin = [this](const QString &machine) { return m_indicators.nextWithin(machine); };
+    }
 
     // What was recorded anew, as terminals count it.
     enum Kind { Production, TimeUsage, Orders, Consumption, ConsumptionIssues };

@@ -262,8 +262,14 @@ static void place(const ProductionClock &clock, bool areFirst, QList<Record> &re
     }
 }
 
+// The next record may take as long as the last one did.
+static double nextWithin(const QList<Record> &records) {
+    const auto last = std::find_if(records.rbegin(), records.rend(), std::mem_fn(&Record::isGood));
+    return last == records.rend() ? recordEvery() : std::max(recordEvery(), last->done - last->begun);
+}
+
 // What the machine makes now. Until its next record is late, it goes on as in the same time before.
-static QList<Record> presentOf(const Mach &machine, const QList<Record> &records) {
+static QList<Record> presentOf(const Mach &machine, const QList<Record> &records, double length) {
     const QDateTime oneDay = Regional::SafeNow().addYears(1);
     const Standard standard(machine);
     QList<Record> present{{.when = oneDay,
@@ -273,7 +279,6 @@ static QList<Record> presentOf(const Mach &machine, const QList<Record> &records
     const auto last = std::find_if(records.rbegin(), records.rend(), std::mem_fn(&Record::isGood));
     if (last == records.rend())
         return present;
-    const double length = std::max(recordEvery(), last->done - last->begun);
     for (Record next : records) {
         if (!next.isGood || next.done + length <= last->done)
             continue;
@@ -447,7 +452,8 @@ Recorded::Recorded(const Mach &machine, const QHash<QString, int> &types, const 
     judge(machine, periods, types, earliest, records);
     place(clock, before.isEmpty(), records);
     answers.require();
-    records += presentOf(machine, records);
+    nextWithin = machineFigures::nextWithin(records);
+    records += presentOf(machine, records, nextWithin);
     records.remove(0, before.size());
     periods.removeIf([&](const Tstu &one) {
         return one.StartTime() >= last || (!one.EndTime.isEmpty() && one.EndTime <= first);

@@ -121,6 +121,7 @@ struct Recorded {
     QList<Record> records;
     ProductionClock clock;
     QDateTime until;
+    double nextWithin = 0; // seconds in production: a later record is late
 };
 
 } // namespace machineFigures

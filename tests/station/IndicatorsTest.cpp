@@ -68,7 +68,8 @@ Count count(const Past &past, const QDateTime &begin, const QDateTime &end) {
     const auto clock = [&](const QDateTime &time) {
         double seconds = 0;
         for (const State &state : past.states)
-            seconds += types[state.id] == Tius::Production ? within(state.from, state.to, state.from, time) : 0;
+            seconds +=
+                types[state.id] == Tius::Production ? within(state.from, state.to, state.from, time) : 0;
         return seconds;
     };
     for (const State &state : past.states) {
@@ -88,8 +89,8 @@ Count count(const Past &past, const QDateTime &begin, const QDateTime &end) {
             continue;
         Work work{0, clock(made.when), made.quantity * made.cycle};
         const double last = works.isEmpty() ? work.done - secondsOfRecord : works.last().done;
-        const bool isAlone = works.isEmpty() || work.done - together >= secondsOfRecord ||
-                             work.done - last > work.seconds;
+        const bool isAlone =
+            works.isEmpty() || work.done - together >= secondsOfRecord || work.done - last > work.seconds;
         work.begun = isAlone ? last : works.last().begun;
         together = isAlone ? work.done : together;
         works << work;
@@ -104,7 +105,8 @@ Count count(const Past &past, const QDateTime &begin, const QDateTime &end) {
     add(from, to);
     if (works.isEmpty())
         return sum;
-    const double last = works.last().done, length = std::max<double>(secondsOfRecord, last - works.last().begun);
+    const double last = works.last().done,
+                 length = std::max<double>(secondsOfRecord, last - works.last().begun);
     add(std::max(from, last) - length, std::min(to - length, last));
     return sum;
 }

@@ -1,6 +1,7 @@
 #include "station/Monitor.h"
 #include "core/common/Regional.h"
 #include "core/common/VarnekUtiCommon.h"
+#include "core/common/modCommon.h"
 #include "core/system/ProgramState.h"
 #include "core/system/RunTimeError.h"
 #include "data/machine/Macs.h"
@@ -328,6 +329,25 @@ TEST_F(MonitorTest, KnowsSinceWhenAMachineMakesItsProduct) {
     clockwork::step(55 * minutes);
     monitor.tick();
     EXPECT_EQ(value(u"SELECT Id_Prod,Id_ProdSince FROM z9macs WHERE Id='AS01'"_s), made(good, 50));
+    clockwork::unfreeze();
+}
+
+TEST_F(MonitorTest, TheNextQuantityMayTakeAsLongAsTheLastOne) {
+    database().run(u"DELETE FROM z9tspr WHERE MachDate LIKE 'PK01%';"
+                   "DELETE FROM z9tstu WHERE MachDate LIKE 'PK01%'"_s);
+    database().run(u"INSERT INTO z9tstu (Id,MachDate,Id_TU) VALUES ('S1','PK01%1','PRO')"_s.arg(stamp(200)));
+    for (const int minutesAgo : {110, 60})
+        database().run(u"INSERT INTO z9tspr (Id,MachDate,Id_Prod,QT) VALUES ('R%1','PK01%2','BOX100',80)"_s
+                           .arg(minutesAgo)
+                           .arg(stamp(minutesAgo)));
+    clockwork::freezeAt(clockwork::localNow());
+    Monitor monitor(1);
+    monitor.tellTerminals = [](const QString &, const QString &) {};
+    monitor.tick();
+    monitor.tick();
+    EXPECT_EQ(value(u"SELECT TIMESTAMPDIFF(MINUTE,LastResultWhen,NextPiece),Pro_Col FROM z9macs WHERE "
+                    "Id='PK01'"_s),
+              u"50\t"_s + QString::number(modCommon::YELLOW));
     clockwork::unfreeze();
 }
 
