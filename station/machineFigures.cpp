@@ -241,19 +241,18 @@ static double recordEvery() {
 }
 
 // A good record stands for the time in production since the one before it, also beyond a stop or the start of
-// a shift. What can't have been made since then was typed together with it, and shares its time. The first ones
-// of all were made since the machine ran.
-static void place(const ProductionClock &clock, bool areFirst, QList<Record> &records) {
-    const double earliest = areFirst ? 0 : std::numeric_limits<double>::lowest();
+// a shift. What can't have been made since then was typed together with it, and shares its time.
+static void place(const ProductionClock &clock, QList<Record> &records) {
+    constexpr double fastest = 2; // times its standard; people also round what they count
     std::optional<double> last;
     double since = 0, first = std::numeric_limits<double>::lowest(); // of those that were typed together
     for (Record &record : records) {
-        if (!record.isGood)
+        if (!record.hasGoodPieces())
             continue;
         record.done = clock.at(record.when);
-        const double before = last.value_or(std::max(earliest, record.done - recordEvery()));
+        const double before = last.value_or(std::max(0.0, record.done - recordEvery()));
         const double needed = std::max(0.0, record.quantity * record.secondsPerPiece);
-        if (record.done - before > needed || record.done - first >= recordEvery()) {
+        if (record.done - before > needed / fastest || record.done - first >= recordEvery()) {
             since = before;
             first = record.done;
         }
@@ -262,30 +261,27 @@ static void place(const ProductionClock &clock, bool areFirst, QList<Record> &re
     }
 }
 
-// The next record may take as long as the last one did.
-static double nextWithin(const QList<Record> &records) {
-    const auto last = std::find_if(records.rbegin(), records.rend(), std::mem_fn(&Record::isGood));
-    return last == records.rend() ? recordEvery() : std::max(recordEvery(), last->done - last->begun);
-}
-
-// What the machine makes now. Until its next record is late, it goes on as in the same time before.
-static QList<Record> presentOf(const Mach &machine, const QList<Record> &records, double length) {
+// What the machine makes now. The next record may take as long as the last one did; until then the machine
+// goes on as in the same time before.
+static QList<Record> presentOf(const Mach &machine, const QList<Record> &records, double &nextWithin) {
     const QDateTime oneDay = Regional::SafeNow().addYears(1);
     const Standard standard(machine);
     QList<Record> present{{.when = oneDay,
                            .product = machine.State.Id_Prod,
                            .isGood = true,
                            .secondsPerPiece = modCommon::SafeDivide(standard.cycleT, standard.cycleQ)}};
-    const auto last = std::find_if(records.rbegin(), records.rend(), std::mem_fn(&Record::isGood));
+    const auto last = std::find_if(records.rbegin(), records.rend(), std::mem_fn(&Record::hasGoodPieces));
+    nextWithin = recordEvery();
     if (last == records.rend())
         return present;
+    nextWithin = std::max(nextWithin, last->done - last->begun);
     for (Record next : records) {
-        if (!next.isGood || next.done + length <= last->done)
+        if (!next.hasGoodPieces() || next.done + nextWithin <= last->done)
             continue;
         const double whole = next.done - next.begun;
         next.when = oneDay;
-        next.begun = std::max(last->done, next.begun + length);
-        next.done += length;
+        next.begun = std::max(last->done, next.begun + nextWithin);
+        next.done += nextWithin;
         next.quantity *= modCommon::SafeDivide(next.done - next.begun, whole);
         present << next;
     }
@@ -450,9 +446,8 @@ Recorded::Recorded(const Mach &machine, const QHash<QString, int> &types, const 
     periods = machineFigures::periods(machine.Id, earliest, latest);
     clock = {periods, types};
     judge(machine, periods, types, earliest, records);
-    place(clock, before.isEmpty(), records);
+    place(clock, records);
     answers.require();
-    nextWithin = machineFigures::nextWithin(records);
     records += presentOf(machine, records, nextWithin);
     records.remove(0, before.size());
     periods.removeIf([&](const Tstu &one) {

@@ -56,6 +56,8 @@ struct Record {
     bool isGood = false;
     double secondsPerPiece = 0; // 0: not asked for
     double expected = 0;        // which part of what is possible; 0: not asked for
+    // An order begins with a record of none.
+    bool hasGoodPieces() const { return isGood && quantity != 0; }
     // Good pieces were made between these seconds of the machine's production clock.
     double begun = 0;
     double done = 0;

@@ -85,12 +85,12 @@ Count count(const Past &past, const QDateTime &begin, const QDateTime &end) {
     for (const Made &made : past.made) {
         const bool isOfTime = begin <= made.when && made.when < end;
         (made.product == u"BAD" ? sum.bad : sum.good) += isOfTime ? made.quantity : 0;
-        if (made.product == u"BAD")
+        if (made.product == u"BAD" || made.quantity == 0)
             continue;
         Work work{0, clock(made.when), made.quantity * made.cycle};
-        const double last = works.isEmpty() ? work.done - secondsOfRecord : works.last().done;
-        const bool isAlone =
-            works.isEmpty() || work.done - together >= secondsOfRecord || work.done - last > work.seconds;
+        const double last = works.isEmpty() ? std::max(0.0, work.done - secondsOfRecord) : works.last().done;
+        const bool isAlone = works.isEmpty() || work.done - together >= secondsOfRecord ||
+                             2 * (work.done - last) > work.seconds;
         work.begun = isAlone ? last : works.last().begun;
         together = isAlone ? work.done : together;
         works << work;
@@ -98,7 +98,7 @@ Count count(const Past &past, const QDateTime &begin, const QDateTime &end) {
     const auto add = [&](double from, double to) {
         for (const Work &work : works) {
             const double part = std::min(to, work.done) - std::max(from, work.begun);
-            sum.needed += std::max(0.0, part) / (work.done - work.begun) * work.seconds;
+            sum.needed += std::max(0.0, part) / std::max(1.0, work.done - work.begun) * work.seconds;
         }
     };
     const double from = clock(begin), to = clock(end);

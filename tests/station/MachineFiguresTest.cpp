@@ -149,6 +149,7 @@ TEST_F(MachineFiguresTest, AMachineGoesOnUntilItsNextRecordIsLate) {
     state(u"z9tstu"_s, u"20240515060000"_s, {}, u"PRO"_s);
     made(u"z9tspr"_s, u"20240515070000"_s, u"A"_s, {}, 180);
     made(u"z9tspr"_s, u"20240515075000"_s, u"A"_s, {}, 240); // of 300
+    made(u"z9tspr"_s, u"20240515075500"_s, u"A"_s, {}, 0);   // another order begins
     const auto at = [&](const QString &time) {
         clockwork::freezeAt(VarnekUtiCommon::StampToDate(u"20240515"_s + time));
         return figures(u"20240515080000"_s, u"20240515"_s + time);
@@ -195,6 +196,8 @@ TEST_F(MachineFiguresTest, LotsThatAreTypedTogetherShareTheirTime) {
     EXPECT_NEAR(performance(u"070000"_s, u"080000"_s), 0.8, 0.01);
     EXPECT_NEAR(performance(u"080000"_s, u"081000"_s), 0.8, 0.04);
     EXPECT_NEAR(performance(u"080000"_s, u"093000"_s), 0.8, 0.01);
+    made(u"z9tspr"_s, u"20240515090200"_s, u"A"_s, {}, 13); // of 12
+    EXPECT_NEAR(performance(u"090000"_s, u"090200"_s), 13.0 / 12, 0.01);
 }
 
 // A piece takes as long as its record says, also after months.
