@@ -30,6 +30,9 @@ MESSAGES = [
 WAITING = 4  # of these
 
 
+SECOND = timedelta(seconds=1)  # what is recorded at the end of a shift still belongs to it
+
+
 def record_seconds(machine):
     """Counters record each quarter of an hour, people each hour."""
     return 3600 if machine["Man"] == "0" else 900
@@ -201,7 +204,8 @@ class History:
                 continue
             end = end or self.now
             while begin < end:
-                until = min(begin + timedelta(seconds=record_seconds(machine)), end)
+                shift_end = next(last - SECOND for _, last, _ in self.shifts if begin < last - SECOND)
+                until = min(begin + timedelta(seconds=record_seconds(machine)), end, shift_end)
                 order = next(order for first, last, order in orders if first <= begin < last)
                 quantity = round((until - begin).total_seconds() / seconds_a_piece(order) * chance.uniform(0.88, 1))
                 self.add_record(records, machine, until, order, order["Id_Prod"], quantity)
