@@ -108,9 +108,12 @@ bool MissedUpdates::repeat(const TerminalMessage &message) {
     bool isAnother = false;
     for (const Change &missed : missedBy(message, written.table))
         isAnother |= makeIn(written, missed);
-    if (written.table == u"ErpL"_s)
-        for (const Change &missed : missedBy(message, u"TSPR"_s))
-            isAnother |= settleReport(written, missed);
+    if (written.table != u"ErpL"_s || !written.isInsertion())
+        return isAnother;
+    for (const Change &missed : missedBy(message, u"TSPR"_s))
+        isAnother |= settleReport(written, missed);
+    const database::WritesOfData writes;
+    isAnother |= erpLedger::settleLast(written.values.section(u'|', 1, 1), written.id());
     return isAnother;
 }
 

@@ -304,11 +304,27 @@ bool settleNumber(const QString &machineTime, const QString &former, const QStri
     return true;
 }
 
+// Without what was taken back, or will be.
+static QList<ErpL> validEntriesOf(const QString &link) {
+    QList<ErpL> entries = entriesOf(link);
+    entries.removeIf(
+        [](const ErpL &entry) { return entry.State == ErpL::ToTakeBack || entry.State == ErpL::TakenBack; });
+    return entries;
+}
+
+bool settleLast(const QString &link, const QString &entry) {
+    const QList<ErpL> entries = validEntriesOf(link);
+    const auto last = std::ranges::find(entries, entry, &ErpL::Id);
+    if (link.startsWith(orders) || entries.size() < 2 || last == entries.end())
+        return false;
+    settle(unpacked(last->Report));
+    return true;
+}
+
 bool settleNumberOf(const QString &link, const QString &former, const QString &orderId) {
-    for (const ErpL &entry : entriesOf(link)) {
+    for (const ErpL &entry : validEntriesOf(link)) {
         Performance plant = unpacked(entry.Report);
-        if (entry.State == ErpL::ToTakeBack || entry.State == ErpL::TakenBack ||
-            plant.orderId.compare(former, Qt::CaseInsensitive) != 0)
+        if (plant.orderId.compare(former, Qt::CaseInsensitive) != 0)
             continue;
         plant.orderId = orderId;
         settle(plant);

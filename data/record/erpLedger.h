@@ -63,6 +63,9 @@ void takeBack(const Performance &told, const QString &syncId);
 bool settleNumber(const QString &machineTime, const QString &former, const QString &orderId);
 // The same of one record, by table code and id. False: it wasn't told under the former one.
 bool settleNumberOf(const QString &link, const QString &former, const QString &orderId);
+// Several have corrected the record without knowing of each other, and this entry tells what holds. False:
+// there is no other one.
+bool settleLast(const QString &link, const QString &entry);
 // Tells an order's status; what could not be told is told later. refusal: why the ERP system doesn't take it;
 // stays as it is when it is only away.
 bool tellStatus(const QString &order, int status, bool onlyTimes, QString *refusal = nullptr);

@@ -367,7 +367,7 @@ TEST_F(CutOffTest, WhatWasRecordedForAFormerNumberFollowsAlsoLater) {
 
 // T03 deletes R1, which somebody corrects on line before the station hears of it, and corrects R2, which is
 // gone.
-TEST_F(CutOffTest, TheErpSystemKeepsNothingOfADeletedRecord) {
+TEST_F(CutOffTest, TheErpSystemKeepsWhatThePlantHasAfterACut) {
     database().run(
         u"INSERT INTO z9pers (Id,Lang) VALUES ('BOB','en');"
         "INSERT INTO z9tspr (Id,MachDate,QT,Id_Mod,Modified) VALUES "
@@ -379,6 +379,15 @@ TEST_F(CutOffTest, TheErpSystemKeepsNothingOfADeletedRecord) {
     offline.direct(u"20240105100200"_s, u"1"_s, u"Ins"_s, u"ErpL\tI\tE4|TSPRR2|1||M1&A-10&R2\t"_s);
     EXPECT_EQ(database().run(u"SELECT Id,State FROM z9erpl ORDER BY Id"_s), u"E1\t2\nE3\t2\n"_s);
     EXPECT_EQ(database().run(u"SELECT Destination,Link FROM z9regi"_s), u"BOB\tTSPRR1\n"_s);
+
+    // Both sides have corrected R3.
+    database().run(u"DELETE FROM z9erpl; INSERT INTO z9tspr (Id) VALUES ('R3');"
+                   "INSERT INTO z9erpl (Id,Link,Id_Sync,Report) VALUES "
+                   "('E5','TSPRR3','ERP3','M1&A-10&R3&&&P1&&&&Produced&&&&&25&0')"_s);
+    offline.direct(u"20240105100300"_s, u"1"_s, u"Ins"_s,
+                   u"ErpL\tI\tE6|TSPRR3|1||M1&A-10&R3&&&P1&&&&Produced&&&&&20&0\t"_s);
+    EXPECT_EQ(database().run(u"SELECT State,RIGHT(Report,4) FROM z9erpl ORDER BY State"_s),
+              u"1\t20&0\n2\t25&0\n"_s);
 }
 
 // T03 moves orders that it knows as planned: both have been started on M1, one before and one after that. And
