@@ -23,18 +23,19 @@ int main(int argc, char **argv) {
     SetCurrentPerson(person);
 
     int orderCount = 0;
-    for (const auto &[name, count] :
-         {std::pair("list of 5000 open orders", 5000), std::pair("list of 20000 open orders", 20000)}) {
-        database.run(
-            u"INSERT INTO z9sche (Id,MachDate,OrderId,Id_Prod,QT,Target,Status,Created,DueDate) SELECT "
-            "CONCAT('O',seq),CONCAT('M',1+seq MOD 500,20240101000000+seq),CONCAT('A-',seq),"
-            "CONCAT('P',1+seq MOD 200),seq,2*seq,1+seq MOD 3,'20240101000000','20240201000000' "
-            "FROM seq_%1_to_%2;"
-            "INSERT INTO z9scsc SELECT CONCAT('O',seq+1),CONCAT('O',seq),1 FROM seq_%1_to_%2"_s.arg(
-                QString::number(orderCount + 1), QString::number(count)));
+    // The calendars of all machines take as long for few orders as for many.
+    for (const auto &[name, count, goal] : {std::tuple("list of 5000 open orders", 5000, 12),
+                                            std::tuple("list of 20000 open orders", 20000, 6)}) {
+        database.run(u"INSERT INTO z9sche "
+                     "(Id,MachDate,OrderId,Id_Prod,QT,Target,CycleT,CycleQ,Status,Created,DueDate) SELECT "
+                     "CONCAT('O',seq),CONCAT('M',1+seq MOD 500,20240101000000+seq),CONCAT('A-',seq),"
+                     "CONCAT('P',1+seq MOD 200),seq,2*seq,10,1,1+seq MOD 3,'20240101000000','20240201000000' "
+                     "FROM seq_%1_to_%2;"
+                     "INSERT INTO z9scsc SELECT CONCAT('O',seq+1),CONCAT('O',seq),1 FROM seq_%1_to_%2"_s.arg(
+                         QString::number(orderCount + 1), QString::number(count)));
         orderCount = count;
         reached &= bench::compare(
-            name, 6, 9,
+            name, goal, 9,
             [&] {
                 sche::GridRows list;
                 ScheSet::Load({.activeOnly = true, .withPredecessors = true}, sche::ColDueDate, list);

@@ -65,12 +65,11 @@ public:
     static int InsertArea(ui::GanttChart *chart, int parent, const QString &line, const QString &description,
                           bool isMovable, QHash<QString, int> &known);
     // Writes an order's row and bar anew.
-    static void ShowOrder(ui::GanttChart *chart, int row, const sche &order);
+    static void ShowOrder(ui::GanttChart *chart, int row, const sche::Row &shown);
     // From and to the edges that a type of Scsc tells.
     static void ShowLinkType(ui::GanttChart *chart, const QString &link, int type);
-    // What the list says about an order that is late, will be, or has ended so. endFromNow: of one that works
-    // or should have begun, whatever was planned.
-    static QString GanttIssueRefresh(const sche &order, const QString &endFromNow);
+    // What the list says about an order that is late, will be, or has ended so.
+    static QString GanttIssueRefresh(const sche::Row &shown);
     // Who works on the order's machine when it starts, as of the last refresh.
     QStringList FindResourcesById_Sche(const QString &order) const { return m_resources.value(order); }
 

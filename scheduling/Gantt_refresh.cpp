@@ -8,7 +8,6 @@
 #include "core/system/RunTimeError.h"
 #include "data/area/LiLi.h"
 #include "data/order/Scst.h"
-#include "data/order/orderEstimates.h"
 #include "data/people/Pers.h"
 #include "data/people/Tspe.h"
 #include "scheduling/Gantt.h"
@@ -26,8 +25,10 @@ QDateTime momentOf(const QString &stamp) {
 }
 
 // What works goes on until now at least, and so does what has no estimate. No bar ends before its start.
-QDateTime endOf(const sche &order) {
-    const QDateTime end = momentOf(order.Status > Scst::Paused ? order.Ended : order.EstiDateTime);
+QDateTime endOf(const sche::Row &shown) {
+    const sche &order = shown.order;
+    const QDateTime end =
+        momentOf(order.Status > Scst::Paused ? order.Ended : order.ExpectedEnd(shown.texts));
     const QDateTime now = Regional::SafeNow();
     const bool goesOn = !end.isValid() || (order.Status == Scst::Working && end < now);
     return std::max(goesOn ? now : end, momentOf(order.TakenSince()));
@@ -65,7 +66,7 @@ private:
     void insertSubAreas(int top);
     int insertArea(int parent, const QString &line, const QString &description);
     bool insertOrders();
-    void insertOrder(const sche &order, int area, const Tspe::Presence &presence);
+    void insertOrder(const sche::Row &shown, int area, const Tspe::Presence &presence);
     bool insertLinks();
     void showLoad();
 
@@ -128,31 +129,28 @@ void Gantt::Refresh::run(QStringList &issues) {
 }
 
 bool Gantt::Refresh::findIssues(QStringList &issues) {
-    QList<sche> orders;
-    for (const sche::Row &row : m_rows)
-        orders << row.order;
-    const QHash<QString, QString> ends = modScheOperations::EndsFromNow(orders);
     for (qsizetype i = 0; i < m_rows.size(); ++i) {
         if (!goesOn())
             return false;
-        issues[i] = GanttIssueRefresh(orders[i], ends.value(orders[i].Id));
+        issues[i] = GanttIssueRefresh(m_rows[i]);
         showProgress(i, 1);
     }
     return true;
 }
 
-QString Gantt::GanttIssueRefresh(const sche &order, const QString &endFromNow) {
+QString Gantt::GanttIssueRefresh(const sche::Row &shown) {
     enum Issue { None, WillBeLate, IsLate };
     const auto issue = [&] {
+        const sche &order = shown.order;
         const QDateTime now = Regional::SafeNow();
         const QDateTime due = momentOf(order.DueDate.isEmpty() ? order.PlannedDate() : order.DueDate);
         if (order.Status > Scst::Ended)
             return None;
         if (order.Status == Scst::Ended)
             return momentOf(order.Ended) > due ? IsLate : None;
-        if (std::max(now, due) < endOf(order))
-            return WillBeLate;
-        return now > due ? IsLate : momentOf(endFromNow) > due ? WillBeLate : None;
+        if (now > due) // late is what should have ended by now
+            return momentOf(order.EstiDateTime) > now ? WillBeLate : IsLate;
+        return endOf(shown) > due ? WillBeLate : None;
     }();
     if (issue == None)
         return {};
@@ -285,28 +283,30 @@ bool Gantt::Refresh::insertOrders() {
             order.Id_Mach(), crewedSince(order), m_presence);
         m_gantt.m_resources.insert(order.Id, presence.persons);
         if (const int area = m_areas.value(order.Id_Line.toUpper()))
-            insertOrder(order, area, presence);
+            insertOrder(m_rows[i], area, presence);
         showProgress(i, double(m_rows.size()));
     }
     return true;
 }
 
-void Gantt::Refresh::insertOrder(const sche &order, int area, const Tspe::Presence &presence) {
+void Gantt::Refresh::insertOrder(const sche::Row &shown, int area, const Tspe::Presence &presence) {
+    const sche &order = shown.order;
     const int row = m_chart.addRow(order.Id_Mach(), area);
     m_chart.setRowData(row, order.Id);
-    m_chart.addBar(row, GanttChart::TaskBar, momentOf(order.TakenSince()), endOf(order),
+    m_chart.addBar(row, GanttChart::TaskBar, momentOf(order.TakenSince()), endOf(shown),
                    namesOf(presence).join(u", "_s));
     m_chart.setBarValue(row, GanttChart::BarResources, presence.persons.join(u','));
     m_chart.setBarValue(row, GanttChart::BarMovable, !m_view.readOnly);
     m_chart.setBarValue(row, GanttChart::BarResizable, !m_view.readOnly);
-    ShowOrder(&m_chart, row, order);
+    ShowOrder(&m_chart, row, shown);
     m_chart.coverBar(area, row);
 }
 
-void Gantt::ShowOrder(GanttChart *chart, int row, const sche &order) {
+void Gantt::ShowOrder(GanttChart *chart, int row, const sche::Row &shown) {
     constexpr double secondsOfDay = 86400;
+    const sche &order = shown.order;
     chart->setBarValue(row, GanttChart::BarStart, momentOf(order.TakenSince()));
-    chart->setBarValue(row, GanttChart::BarEnd, endOf(order));
+    chart->setBarValue(row, GanttChart::BarEnd, endOf(shown));
     chart->setBarValue(row, GanttChart::BarProgress, modCommon::SafeDivide(order.Qt, order.Target));
     chart->setCell(row, ColId, order.Id_Mach());
     chart->setCell(row, ColName, order.Comment);

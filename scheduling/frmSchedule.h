@@ -82,6 +82,7 @@ private:
     bool IsRowLockedForUser(int row) const;
     void insertRow(const PlannedOrder &planned, int replaced = -1);
     void showRow(int row, const sche &order);
+    void showBesideTheList(const sche::Row &shown); // on the chart and among the issues
     int chartAreaOf(const sche &order, const QString &description);
     // False after telling the planner why not.
     bool changeRow(const QString &order, const std::function<void(sche &order)> &change);
@@ -226,6 +227,7 @@ private:
     sche m_order; // the selected one
     modGUI_Uti::ScheduleSelection m_selection;
     PendingChanges m_pending;
+    QHash<QString, QString> m_endsOfBars; // those of the orders, by id and what the bar showed
 
     QStringList m_lines; // ids, by the positions in the choices; the first stands for all
     QStringList m_machines;

@@ -82,13 +82,18 @@ void frmSchedule::barMoved(int task) {
     const auto stamp = [&](GanttChart::BarValue value) {
         return VarnekUtiCommon::DateToStamp(g2aGantt1->barValue(task, value).toDateTime());
     };
-    const QString start = stamp(GanttChart::BarStart);
-    const QString end = stamp(GanttChart::BarEnd);
     const ScopedValue changing(m_isChanging, true);
-    if (rowOfTask(task) < 0) {
+    const int row = rowOfTask(task);
+    if (row < 0) {
         g2aGantt1->undo(); // nobody would write it
         return;
     }
+    // A bar may show a later end than the order has. Who leaves or restores that doesn't change the order.
+    const auto &[shown, texts] = m_orders.at(row);
+    m_endsOfBars.insert(shown.Id + shown.ExpectedEnd(texts), shown.EstiDateTime);
+    const QString start = stamp(GanttChart::BarStart);
+    const QString drawn = stamp(GanttChart::BarEnd);
+    const QString end = m_endsOfBars.value(shown.Id + drawn, drawn);
     changeRow(orderAt(task), [&](sche &order) {
         // Who draws it longer or shorter knows why, and of what has begun only the end moves.
         const bool isMoved = start != order.TakenSince() && end != order.TakenUntil() &&

@@ -36,6 +36,7 @@ void frmSchedule::insertRow(const PlannedOrder &planned, int replaced) {
     const sche &order = planned.order;
     sche::Row row{.order = order, .texts = planned.texts};
     row.texts.mark = u"Y"_s;
+    row.texts.endFromNow = modScheOperations::EndsFromNow({order}).value(order.Id);
     const int sorted = m_orders.sortColumn();
     const bool staysInPlace = replaced >= 0 && m_orders.at(replaced).keyIn(sorted) == row.keyIn(sorted);
     if (replaced >= 0)
@@ -60,7 +61,7 @@ void frmSchedule::insertRow(const PlannedOrder &planned, int replaced) {
         g2aGantt1->setParentRow(task, area);
     }
     g2aGantt1->coverBar(area, task);
-    showRow(place, order);
+    showBesideTheList(row);
     if (m_isImporting) // many follow
         return;
     m_driver.ShowNeedOf(g2aGantt1, task, order, g2aGantt2->text().section(u'-', 0, 0));
@@ -88,14 +89,18 @@ void frmSchedule::showRow(int row, const sche &order) {
     if (hasOtherLine)
         shown.texts.lineDescription =
             VarnecPDB::LookupFieldValue(u"Line"_s, u"Id="_s + order.Id_Line, u"Desc"_s);
+    shown.texts.endFromNow = modScheOperations::EndsFromNow({order}).value(order.Id);
     m_orders.replace(row, shown);
-    if (const int task = g2aGantt1->findRow(order.Id)) {
-        if (hasOtherLine)
-            g2aGantt1->setParentRow(task, chartAreaOf(order, shown.texts.lineDescription));
-        Gantt::ShowOrder(g2aGantt1, task, order);
-    }
-    const QString end = modScheOperations::EndsFromNow({order}).value(order.Id);
-    showIssue(order.Id, order.OrderId, Gantt::GanttIssueRefresh(order, end));
+    if (const int task = hasOtherLine ? g2aGantt1->findRow(order.Id) : 0)
+        g2aGantt1->setParentRow(task, chartAreaOf(order, shown.texts.lineDescription));
+    showBesideTheList(shown);
+}
+
+void frmSchedule::showBesideTheList(const sche::Row &shown) {
+    const sche &order = shown.order;
+    if (const int task = g2aGantt1->findRow(order.Id))
+        Gantt::ShowOrder(g2aGantt1, task, shown);
+    showIssue(order.Id, order.OrderId, Gantt::GanttIssueRefresh(shown));
 }
 
 // Where persons belong to the machine, the plan is the promise.

@@ -9,6 +9,7 @@
 #include "data/order/Prod.h"
 #include "data/order/Scsc.h"
 #include "data/order/Scst.h"
+#include "data/order/orderEstimates.h"
 #include "data/people/Pers.h"
 #include "data/recordsById.h"
 
@@ -96,11 +97,15 @@ public:
 
     // Gives the orders that are shown, with their links.
     QList<Scsc> add(const QList<sche> &orders, bool mayBeFiltered) {
+        // A baseline stays as it was planned.
+        const QHash<QString, QString> ends =
+            m_filter.baseline == 0 ? modScheOperations::EndsFromNow(orders) : QHash<QString, QString>();
         readProducts(orders);
         QList<std::pair<const sche *, sche::RowTexts>> shown;
         QStringList ids;
         for (const sche &order : orders) {
-            const sche::RowTexts texts = textsOf(order);
+            sche::RowTexts texts = textsOf(order);
+            texts.endFromNow = ends.value(order.Id);
             if (mayBeFiltered && !m_filter.search.isEmpty() &&
                 !order.LoadFilter(m_filter.search, texts.productDescription))
                 continue;

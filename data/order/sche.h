@@ -304,7 +304,10 @@ struct sche {
         QString linkTypes;      // the same of their types
         QString mark;
         QString operation; // in place of the order's own, where there is one
+        QString endFromNow = {}; // of what works or should have begun: time passes, and the record stays
     };
+    // As estimated or drawn, unless what is left to make takes longer.
+    QString ExpectedEnd(const RowTexts &texts) const { return std::max(EstiDateTime, texts.endFromNow); }
     // Quantities have three decimals to be seen, and all of them to be read again by a program.
     enum Digits { Shown, All };
     QString RecordForGrid(const RowTexts &texts, Digits digits = Shown) const;

@@ -66,6 +66,9 @@ Value listMark(const sche &, const Texts &) {
 Value progress(const sche &order, const Texts &) {
     return modCommon::SafeDivide(order.Qt, order.Target);
 }
+Value expectedEnd(const sche &order, const Texts &texts) {
+    return order.ExpectedEnd(texts);
+}
 Value faultMoment(const sche &order, const Texts &) {
     return order.iFlag == 0 ? QString() : order.iDateTime;
 }
@@ -87,7 +90,7 @@ constexpr ListColumn listColumns[] = {
     {sche::ColCycleQ, "cycle_quantity", "4NR", of<&sche::CycleQ>, Pieces},
     {sche::ColTeardown, "teardown_time", "4NR", of<&sche::TeardownTime>, Duration},
     {sche::ColEsti, "estimated_time", "8NR", of<&sche::Esti>, Duration},
-    {sche::ColEstiDateTime, "estimated_datetime", "9AL", of<&sche::EstiDateTime>, Moment},
+    {sche::ColEstiDateTime, "estimated_datetime", "9AL", expectedEnd, Moment},
     {sche::ColProd, "result", "15NL", of<&sche::Id_Prod>},
     {sche::ColProdDesc, "result_desc", "20AL", of<&Texts::productDescription>},
     {sche::ColComment, "comment", "12AL", of<&sche::Comment>},

@@ -6,6 +6,7 @@
 #include "data/order/orderStatus.h"
 #include "platform/regional.h"
 #include "scheduling/frmScheduleEdit.h"
+#include "scheduling/scheduleCsv.h"
 #include "tests/scheduling/PlanTest.h"
 
 #include <QLineEdit>
@@ -144,12 +145,15 @@ public:
         return dragged(typed({order.machine, later, order.target}), order.start);
     }
     sche dragged(const sche &order, const QDateTime &start) {
+        drag(order, start);
+        return latest();
+    }
+    void drag(const sche &order, const QDateTime &start) {
         const int task = chart().findRow(order.Id);
         EXPECT_TRUE(chart().editCell(task, chart().columnByKey(u"ColGanttStart"_s)));
         QLineEdit *editor = chart().findChildren<QLineEdit *>().last();
         QTest::keyClicks(editor, start.toString(u"dd/MM/yyyy HH:mm"_s));
         QTest::keyClick(editor, Qt::Key_Return);
-        return latest();
     }
     sche linked(const Typed &order) {
         const sche former = typed({order.machine, order.start, 100});
@@ -316,6 +320,54 @@ TEST_F(OrderEndsTest, WhatShouldHaveBegunIsLateWhenItCanEndNoMoreInTime) {
     for (int row = 1; row < issues.rows(); ++row)
         shown << issues.cellText(row, 1);
     EXPECT_EQ(shown, QStringList({late, late2}));
+}
+
+// One should have begun, the other one works. Nobody has changed them, whatever the planner looks at, takes
+// back or imports again.
+TEST_F(OrderEndsTest, ListChartAndFileShowTheEndsThatAreStillPossible) {
+    const sche waits = typed({u"M1"_s, at(3, 8), 4320}), works = typed({u"M10"_s, at(3, 8), 4320});
+    database().run(
+        u"UPDATE z9sche SET MachDate=CONCAT(SUBSTRING_INDEX(MachDate,'2024',1),'20240502060000'),"
+        "EstiDateTime='20240502083000',DueDateCalc=0,DueDate='20240520060000' WHERE OrderId LIKE 'ORD%';"
+        u"UPDATE z9sche SET Status=2,Started='20240502060000',QT=2160 WHERE Id='%1'"_s.arg(works.Id));
+    search();
+    const QStringList ends{endOf(u"M1"_s, now, workFor(u"M1"_s, 4320)),
+                           endOf(u"M10"_s, now, workFor(u"M10"_s, 2160))};
+    const auto shown = [&] {
+        QStringList found;
+        for (const sche &order : {waits, works}) {
+            found << DateToStamp(
+                chart().barValue(chart().findRow(order.Id), ui::GanttChart::BarEnd).toDateTime());
+            for (int row = 0; row < grid().rows(); ++row) {
+                if (grid().cellText(row, sche::ColId) == order.Id)
+                    EXPECT_EQ(grid().cellText(row, sche::ColEstiDateTime),
+                              StampToDate(found.last()).toString(u"dd/MM/yyyy HH:mm:ss"_s));
+            }
+        }
+        return found;
+    };
+    EXPECT_EQ(shown(), ends);
+
+    drag(waits, at(3, 20));
+    EXPECT_TRUE(chart().undo());
+    EXPECT_EQ(shown(), ends);
+    EXPECT_FALSE(canApply());
+
+    QStringList rows;
+    for (const sche::Row &row : form.findChild<OrderList *>()->rows())
+        rows << row.text(sche::All);
+    const QString path = folder.filePath(u"plan.csv"_s);
+    EXPECT_TRUE(modGUI_Uti::WriteLinesToFile(path, modGUI_Uti::ScheduleRowsToCsv(rows)));
+    messages.answers = {VarnekLan::No};
+    form.ImportCsvFile(path);
+    EXPECT_FALSE(canApply());
+    EXPECT_EQ(read(waits.Id).EstiDateTime, u"20240502083000"_s);
+
+    const int task = chart().findRow(works.Id);
+    chart().setBarValue(task, ui::GanttChart::BarEnd, at(4, 8));
+    emit chart().barMoved(task);
+    press(u"cmdApply"_s);
+    EXPECT_EQ(shown(), QStringList({ends[0], DateToStamp(at(4, 8))})) << "who draws it longer knows why";
 }
 
 // Two orders should have begun this morning. One draft is for the same machine, another one waits for the
