@@ -88,14 +88,20 @@ bool TerminalQueue::hasMessages(const QString &terminal) {
     return any && any->rowCount() > 0;
 }
 
-QStringList TerminalQueue::changesSince(const QString &terminal, const QString &table, const QString &stamp) {
+QStringList TerminalQueue::deliveredSince(const QString &terminal, const QString &table,
+                                          const QString &stamp) {
     const QString begin = table + u'\t';
     QStringList changes;
     for (const Delivered &one : delivered().value(terminal)) {
         if (one.stamp >= stamp && one.change.startsWith(begin))
             changes << one.change;
     }
-    return changes +
+    return changes;
+}
+
+QStringList TerminalQueue::changesSince(const QString &terminal, const QString &table, const QString &stamp) {
+    const QString begin = table + u'\t';
+    return deliveredSince(terminal, table, stamp) +
            database::query(
                u"SELECT DbOper FROM z9sybu WHERE `To`=? AND LEFT(DbOper,?)=? AND Content<>? ORDER BY Id"_s,
                {terminal, begin.size(), begin, QString(own)})

@@ -26,8 +26,9 @@ public:
     // overtaken it.
     static QStringList takeOvertaken();
     static bool hasMessages(const QString &terminal);
-    // Others' changes of a table that the terminal has got since the stamp, an hour ago at most, and those
-    // that still wait for it.
+    // Others' changes of a table that the terminal has got since the stamp, an hour ago at most.
+    static QStringList deliveredSince(const QString &terminal, const QString &table, const QString &stamp);
+    // And those that still wait for it.
     static QStringList changesSince(const QString &terminal, const QString &table, const QString &stamp);
     // The rows among them that were new to the terminal.
     static QStringList insertedSince(const QString &terminal, const QString &table, const QString &stamp);

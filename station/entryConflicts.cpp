@@ -11,13 +11,20 @@ namespace {
 
 constexpr auto inspections = "Ctrl"_L1;
 
-// Does the correction still wait for the terminal? Then it could not know.
-bool isUnknownTo(const QString &terminal, const QString &table, const QString &id, const QString &modified) {
+// Has the terminal got the correction only since it sent the message, or does it still wait? Then it could
+// not know.
+bool isUnknownTo(const TerminalMessage &message, const QString &table, const QString &id,
+                 const QString &modified) {
     const QString begin = table + u'\t', end = u"\tId="_s + id;
+    const QString since = message.id.left(VarnekUtiCommon::stampLength);
+    for (const QString &text : TerminalQueue::deliveredSince(message.sender, table, since)) {
+        if (text.endsWith(end) && text.contains(modified))
+            return true;
+    }
     return database::query(
                u"SELECT 1 FROM z9sybu WHERE `To`=? AND LEFT(DbOper,?)=? AND RIGHT(DbOper,?)=? AND "
                "LOCATE(?,DbOper)>0 AND Content<>? LIMIT 1"_s,
-               {terminal, begin.size(), begin, end.size(), end, modified, QString(TerminalQueue::own)})
+               {message.sender, begin.size(), begin, end.size(), end, modified, QString(TerminalQueue::own)})
                ->rowCount() > 0;
 }
 
@@ -59,8 +66,7 @@ void EntryConflicts::note(const Change &change, const TerminalMessage &message) 
     Overruled overruled{person, table + id, place.isEmpty() ? modified : place}; // the entry is gone
     if (row->rowCount() > 0) {
         const bool isLater = row->text(0, 1) > modified;
-        if (row->text(0, 0) == person ||
-            !(isLater || isUnknownTo(message.sender, table, id, row->text(0, 1))))
+        if (row->text(0, 0) == person || !(isLater || isUnknownTo(message, table, id, row->text(0, 1))))
             return;
         overruled.person = row->text(0, 0);
         overruled.place = row->text(0, 2);

@@ -136,6 +136,29 @@ TEST_F(CutOffTest, WhoseCorrectionIsOverruledReadsSo) {
         u"BOB\tTSPRR1\tM1 2024-01-05 08:00\nANA\tTSPRR2\tM1 2024-01-05 08:30\n"_s);
 }
 
+// T03 gets BOB's correction just before its own one is on its way, which was made without knowing of it.
+TEST_F(CutOffTest, WhoIsOverruledWhileMessagesCrossReadsSo) {
+    database().run(u"INSERT INTO z9tspr (Id,MachDate,QT,Id_Mod,Modified) VALUES "
+                   "('R1','M120240105080000',5,'BOB','20240105100000');"
+                   "INSERT INTO z9sybu (`To`,Id_Msg,DbOper) VALUES "
+                   "('T03','20240105100000','TSPR\tUO\tQT=5|Modified=20240105100000\tId=R1')"_s);
+    TerminalWire offline(station->port(), u"T03"_s);
+    offline.send(u"#W"_s + TerminalWire::field(u"T03"_s));
+    offline.readUntil(u"CENTRAL"_s);
+    offline.send(u"#S000001"_s);
+    offline.readUntil(u"#R000001"_s);
+    offline.send(u"#N000001~CENTRAL~20240105080000~[SC]|ANA~~"_s);
+    offline.readUntil(u"T03"_s);
+    offline.send(u"#R000001"_s);
+    offline.readUntil(u"Id=R1~"_s);
+    offline.send(u"#O000001"_s);
+    offline.synchronize();
+    ASSERT_EQ(database().run(u"SELECT COUNT(*) FROM z9sybu"_s), u"0\n"_s);
+    offline.direct(u"20240105110000"_s, u"1"_s, u"Upd"_s,
+                   u"TSPR\tUO\tQT=7|Id_Mod=ANA|Modified=20240105110000\tId=R1"_s);
+    EXPECT_EQ(database().run(u"SELECT Destination,Link FROM z9regi"_s), u"BOB\tTSPRR1\n"_s);
+}
+
 // What others have done since stays: R2 waits for T03, R4 is deleted, and R5 is so new that its message is
 // still on its way.
 TEST_F(CutOffTest, ATerminalThatHandsItsDataOverDeletesNothingItDoesNotKnow) {
