@@ -217,8 +217,6 @@ protected:
     // Both records stay whole: what was typed meanwhile must be right, but isn't taken.
     void moveRecord(int step) override {
         const int row = chosenRow();
-        if (row >= 0 && m_shownRow < 0 && !isEdited())
-            showChosen(); // modified just now: it is still chosen, but the entries are empty
         Record typed = row < 0 ? newRecord() : m_records[row];
         if (!m_entries.take(typed) || row < 0 || row + step < 0 || row + step >= m_records.size())
             return;
@@ -351,14 +349,11 @@ protected:
     }
 
     enum Step { Inserted, Modified, Deleted, Moved };
-    // What the user sees after a change of the record in that row.
+    // What the user sees after a change of the record in that row: the record that the list marks.
     virtual void choose(int row, Step step) {
-        if (step == Modified || step == Moved)
-            chooseRow(row);
-        if (step == Moved)
-            showEntries(row);
-        else
-            showEntries(-1);
+        const int chosen = step == Modified || step == Moved ? row : -1;
+        chooseRow(chosen);
+        showEntries(chosen);
     }
     // -1: those of a new record.
     void showEntries(int row) {

@@ -121,8 +121,6 @@ void frmConfMachines::chooseScheduleFields() {
         VarnekLan::ShowMessage(u"SelectInGrid"_s);
         return;
     }
-    if (m_shownRow != chosenRow())
-        showChosen(); // the entries are stored, too
     const qint64 present = chosen()->ScheduleFields;
     m_scheduleFields = modGUI_Uti::ChooseScheduleFields(
         true, present, present != 0 ? present : CurrentPerson().ScheduleFields);

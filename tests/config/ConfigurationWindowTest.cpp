@@ -62,7 +62,8 @@ TEST_F(ConfigurationWindowTest, MovesRenamesAndDeletes) {
     type(u"D"_s);
     press(u"cmdModify"_s);
     EXPECT_EQ(listed(), u"D C"_s);
-    press(u"cmdUpdateOrder"_s, 1); // it is still chosen
+    EXPECT_EQ(window.find<ui::TextBox>(u"txtId"_s)->text(), u"D"_s); // it is still chosen, and shown
+    press(u"cmdUpdateOrder"_s, 1);
     press(u"cmdAccept"_s);
     EXPECT_EQ(stored(), u"C0 D1"_s);
 }

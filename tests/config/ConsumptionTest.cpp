@@ -75,8 +75,8 @@ TEST_F(ConsumptionConfigurationTest, TypesAndCurrenciesInUseStay) {
     press(currencies, u"cmdModify"_s);
     press(currencies, u"cmdAccept"_s);
     EXPECT_EQ(std::exchange(told, {}), QStringList(text(u"Equiv"_s)));
-    chooseRow(currencies, u"grdCurrency"_s, -1);
     write(currencies, u"txtId"_s, u"USD"_s);
+    write(currencies, u"txtEquiv"_s, u"0"_s);
     press(currencies, u"cmdInsert"_s);
     EXPECT_TRUE(std::exchange(told, {}).value(0).contains(u"0.000001"_s))
         << "nobody has said what it is worth";

@@ -109,6 +109,7 @@ TEST_F(ListsTest, AHolidayOfAShiftPlansTheMachinesAnew) {
     chooseRow(window, u"grdExcep"_s, 1);
     write(window, u"cmbId_Mach"_s, u"1"_s);
     press(window, u"cmdModify"_s);
+    press(window, u"cmdModify"_s); // a second press changes nothing
     press(window, u"cmdAccept"_s);
     const QString machine = rows(u"SELECT Id FROM z9mach ORDER BY `Order` LIMIT 1"_s);
     EXPECT_EQ(all(u"DateMach"_s, u"z9shie"_s), u"00000106,20260501%1,20280229"_s.arg(machine));

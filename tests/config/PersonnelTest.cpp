@@ -278,6 +278,9 @@ TEST_F(PersonnelTest, NobodyBecomesSuperAdministratorByHimself) {
 TEST_F(PersonnelTest, AnAdministratorRemains) {
     database().run(u"UPDATE z9pers SET Roles=Roles&~4096 WHERE Id<>'ADMIN'"_s);
     window.ShowIt();
+    toggle(Pers::Administrator); // a new one needs a password
+    EXPECT_EQ(lastTold(), VarnekLan::TranslateText(u"RoleAdminNeedsNewPassword"_s));
+
     choosePerson(u"ADMIN"_s);
     press(window, u"cmdDelete"_s);
     EXPECT_EQ(lastTold(), VarnekLan::TranslateText(u"PersonLoggedOn"_s));
@@ -289,12 +292,10 @@ TEST_F(PersonnelTest, AnAdministratorRemains) {
     EXPECT_TRUE(hand::control<>(window, u"cmdAccept"_s).enabled());
     EXPECT_EQ(rows(u"SELECT (Roles>>12)&1 FROM z9pers WHERE Id='ADMIN'"_s), u"1"_s);
 
-    // A new one needs a password.
-    toggle(Pers::Administrator);
-    EXPECT_EQ(lastTold(), VarnekLan::TranslateText(u"RoleAdminNeedsNewPassword"_s));
     set(u"txtPassword"_s, u"Secret1"_s);
     toggle(Pers::Administrator);
     set(u"txtId"_s, u"BOSS"_s);
+    set(u"txtCode"_s, {});
     press(window, u"cmdInsert"_s);
     EXPECT_TRUE(save()) << lastTold().toStdString();
     EXPECT_FALSE(CurrentPerson().IsAdmin());
