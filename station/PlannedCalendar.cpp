@@ -139,6 +139,15 @@ QList<Tstu> plannedBy(const QString &machine, const QString &authors, const QStr
                                         u" AND EndTime>"_s + sqlText(from)});
 }
 
+// The first day is planned as a whole: orders that were to begin earlier on it had their machine, too.
+QDateTime startOfPlan(const QString &machine, const QString &from) {
+    const QDateTime start = VarnekUtiCommon::StampToDate(from);
+    const QDateTime midnight = at(start.date(), {0, 0});
+    const bool isPlanned = std::ranges::any_of(plannedBy(machine, u"='CENTRAL'"_s, DateToStamp(midnight)),
+                                               [&](const Tstu &one) { return one.StartTime() < from; });
+    return isPlanned ? start : midnight;
+}
+
 void putPersonsPlans(QList<Period> &plan, const QString &machine, const QString &from) {
     for (const Tstu &planned : plannedBy(machine, u"<>'CENTRAL'"_s, from))
         put(plan, {VarnekUtiCommon::StampToDate(planned.StartTime()),
@@ -192,11 +201,11 @@ void replace(const QList<Tstu> &former, QList<Tstu> rows) {
 void build(const QString &machine, const QString &from) {
     const Answers answers;
     const QString now = VarnekUtiCommon::GetNowStamp();
-    const QDateTime start = VarnekUtiCommon::StampToDate(from);
+    const QDateTime start = startOfPlan(machine, from);
     QList<Period> plan{{start, start.addDays(daysAhead()), closed}};
     const QList<Period> free = putShifts(plan, machine, start.date());
     putFixedTimes(plan, free, machine, start.date());
-    putPersonsPlans(plan, machine, from);
+    putPersonsPlans(plan, machine, DateToStamp(start));
     answers.require();
 
     const auto write = [&] {

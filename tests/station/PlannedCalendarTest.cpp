@@ -1,6 +1,7 @@
 #include "station/PlannedCalendar.h"
 #include "core/common/VarnekUtiCommon.h"
 #include "data/order/calendarChange.h"
+#include "data/order/orderEstimates.h"
 #include "platform/clock.h"
 #include "station/Settings.h"
 #include "tests/support/ScratchDatabase.h"
@@ -92,6 +93,30 @@ TEST_F(PlannedCalendarTest, OrdersEndWhenTheirWorkIsDone) {
                    "('D','M120240822080000',1,'20240822120000')"_s);
     clockwork::freezeAt(VarnekUtiCommon::StampToDate(u"20240527070000"_s));
     EXPECT_EQ(ends().section(u'\n', 0, 0), u"20240822120000"_s);
+}
+
+// Orders that were planned for this morning were due by then; a person's plan stays.
+TEST_F(PlannedCalendarTest, TheFirstDayIsPlannedAsAWhole) {
+    clockwork::freezeAt(VarnekUtiCommon::StampToDate(u"20240520101500"_s)); // a Monday
+    database().run(u"INSERT INTO z9mach (Id) VALUES ('M1');INSERT INTO z9tius (Id,TUType,TUClass) VALUES "
+                   "('PRO',0,1),('CLN',1,6),('UNS',4,16);INSERT INTO z9mtp1 (Id) VALUES ('M1-PRO');"
+                   "INSERT INTO z9shif (Id,TimeStart,TimeEnd) VALUES ('DAY','06:00','14:00');"
+                   "INSERT INTO z9tstf (Id,MachDate,Id_TU,EndTime,Secs,Id_Author) VALUES "
+                   "('1','M120240520070000','CLN','20240520080000',3600,'ANA')"_s);
+    const auto planned = [] {
+        PlannedCalendar calendar;
+        calendar.ask({u"M1"_s});
+        while (calendar.percentDone() < 100)
+            calendar.tick();
+        return database().run(u"SELECT MachDate,Id_TU FROM z9tstf WHERE EndTime<'20240521' ORDER BY 1"_s);
+    };
+    const QString day = planned();
+    EXPECT_EQ(day, u"M120240520000000\tUNS\nM120240520060000\tPRO\nM120240520070000\tCLN\n"
+                   "M120240520080000\tPRO\n"_s);
+    EXPECT_EQ(modScheOperations::GetProductiveEndTime(u"M1"_s, u"20240520060000"_s, 3 * 3600),
+              u"20240520090000"_s);
+    clockwork::freezeAt(VarnekUtiCommon::StampToDate(u"20240520120000"_s));
+    EXPECT_EQ(planned(), day);
 }
 
 // The break of half an hour is that of the state; a new machine offers it with all others.
