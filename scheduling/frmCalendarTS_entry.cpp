@@ -3,6 +3,7 @@
 #include "core/common/Regional.h"
 #include "core/db/runInTransaction.h"
 #include "core/lang/VarnekLan.h"
+#include "core/lang/confirmDeletion.h"
 #include "core/system/ProgramState.h"
 #include "data/machine/Mach.h"
 #include "data/machine/plannedCalendar.h"
@@ -169,13 +170,16 @@ void frmCalendarTS::tellComment(const QString &machine, const QString &comment, 
 void frmCalendarTS::deleteSelected() {
     if (m_selected < 0)
         return;
-    const QStringList ids = m_states[m_selected].ids;
+    const weekOfStates::State chosen = m_states[m_selected];
     Tstu first;
-    if (!first.GetRecord(ids.first(), planned)) {
+    if (!first.GetRecord(chosen.ids.first(), planned)) {
         tellGone();
         return refresh();
     }
-    if (VarnekLan::ShowMessage(u"AskConfirmDelByDate"_s, first.Id_TU, Regional::ToDateStd(first.StartTime()),
+    // Another machine may be chosen above the calendar already.
+    const QString name =
+        u"%1 (%2)"_s.arg(first.Id_TU, VarnekLan::FirstNames(chosen.machines).replace(u'\n', u", "_s));
+    if (VarnekLan::ShowMessage(u"AskConfirmDelByDate"_s, name, Regional::ToDateStd(first.StartTime()),
                                Regional::ToDateStd(first.EndTime)) != VarnekLan::Yes)
         return;
     QString reason;
@@ -192,7 +196,7 @@ void frmCalendarTS::deleteSelected() {
                 return modScheOperations::changeCalendar(
                     state.Id_Process(), [&] { return state.Delete(planned, &reason); }, &reason);
             };
-            return std::ranges::all_of(ids, remove) &&
+            return std::ranges::all_of(chosen.ids, remove) &&
                    (byPersons.isEmpty() || plannedCalendar::renew(&reason, byPersons));
         },
         &reason);

@@ -88,7 +88,8 @@ TEST_F(CalendarTSTest, StatesAtTheSameTimeAreOneItemThatIsDeletedAsOne) {
     EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9tstf"_s), u"3"_s);
     emit calendar().itemClicked(&item);
     press(u"cmdDelete"_s);
-    EXPECT_EQ(told.size(), 1);
+    ASSERT_EQ(told.size(), 1);
+    EXPECT_TRUE(told[0].contains(machine) && told[0].contains(other)) << told[0].toStdString();
     EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9tstf"_s), u"1"_s);
     EXPECT_EQ(calendar().items().Count(), 0);
     press(u"cmdWeekNext"_s);
