@@ -131,6 +131,7 @@ private:
         QString latest = {};   // that of the last row
     };
     bool replacedOrders(const QString &orderId, bool isShown, QList<sche> &orders);
+    bool isAsExported(const ImportedOrder &row) const;
     std::optional<sche> takePlace(Former &former, const ImportedOrder &row) const;
     bool importOrder(ImportedOrder &row, Former *former);
     void dropOtherLinks(const ImportedOrder &row, const QList<Scsc> &stored);

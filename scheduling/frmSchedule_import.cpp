@@ -283,7 +283,8 @@ void frmSchedule::ImportCsvFile(const QString &path) {
                 if (answer != VarnekLan::Yes && !formers.contains(orderId)) {
                     Former former{.named = named};
                     if (!replacedOrders(orderId, shown.contains(orderId), former.left)) {
-                        faults << place + VarnekLan::GetMessageText(u"NotOwner"_s) + u' ' + orderId;
+                        if (!isAsExported(*imported))
+                            faults << place + VarnekLan::GetMessageText(u"NotOwner"_s) + u' ' + orderId;
                         continue;
                     }
                     formers.insert(orderId, former);
@@ -351,6 +352,14 @@ bool frmSchedule::replacedOrders(const QString &orderId, bool isShown, QList<sch
         orders << stored;
     }
     return true;
+}
+
+// Lists that were exported have rows of orders that run, too: there is nothing to change.
+bool frmSchedule::isAsExported(const ImportedOrder &row) const {
+    sche order = m_orders.order(m_orders.rowOf(row.key));
+    const bool isThere = row.wasExported && (!order.Id.isEmpty() || order.GetRecordById(row.key));
+    return isThere &&
+           orderChanges::columns(order, orderChanges::inPlaceOf(order, row.planned.order), false).isEmpty();
 }
 
 // Nothing: there is none any more.

@@ -87,6 +87,26 @@ TEST_F(OrderFilesTest, APlanComesBackAsItWentOut) {
     }
 }
 
+// Nobody may change it here, and nobody has.
+TEST_F(OrderFilesTest, ARunningOrderIsNamedOnlyWhenItsRowHasChanged) {
+    database().run(u"UPDATE z9sche SET Status=2,Started='20240101080000',QT=7,EstiDateTime='20240102080000' "
+                   "WHERE Id='c'"_s);
+    exportPlan();
+    messages.answers = {VarnekLan::No, VarnekLan::No};
+    form.ImportCsvFile(path);
+    EXPECT_EQ(messages.texts.size(), 1) << messages.texts.join(u'|').toStdString();
+    QFile file(path);
+    ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+    const QByteArray text = file.readAll().replace(";12.5%;", ";12.6%;");
+    file.close();
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+    file.write(text);
+    file.close();
+    form.ImportCsvFile(path);
+    ASSERT_EQ(messages.texts.size(), 3);
+    EXPECT_TRUE(messages.texts[2].contains(u"WO-7-20"_s)) << messages.texts[2].toStdString();
+}
+
 // What the file doesn't tell stays, also of an order that the list doesn't show.
 TEST_F(OrderFilesTest, AChangedFileChangesTheOrders) {
     exportPlan();
