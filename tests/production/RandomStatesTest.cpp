@@ -90,6 +90,9 @@ TEST_F(RandomStatesTest, OnePeriodEndsWhereTheNextOneBegins) {
             return VarnekUtiCommon::StampToTimeText(VarnekUtiCommon::StampAfter(
                 VarnekUtiCommon::GetNowStamp(), -below(below(4) == 0 ? 9000 : 1200)));
         };
+        // Whoever has begun a production, others enter their stops into it.
+        database().run(u"UPDATE z9tstu SET Id_Author='%1' WHERE Id_TU='PRO' AND MachDate LIKE 'IM03%'"_s.arg(
+            oneOf({u"TWEBER"_s, u"SHORVAT"_s, u"CENTRAL"_s})));
         if (!hand::control<TarskButton>(used, u"cmdModify"_s).visible())
             press(u"cmdEditTU"_s);
         const int kind = below(8);
