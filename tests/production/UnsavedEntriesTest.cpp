@@ -62,7 +62,8 @@ TEST_F(UnsavedEntriesTest, OfProductions) {
         ASSERT_TRUE(window.ShowIn(last, nullptr));
         press(window, u"cmdEditProd"_s);
     };
-    tryLeaving(window, quantity, u"1"_s, open, {u"cmdClose"_s, u"cmdEditProd"_s});
+    const QString unlikeAny = u"4001"_s; // the example has made as much as fits until now
+    tryLeaving(window, quantity, unlikeAny, open, {u"cmdClose"_s, u"cmdEditProd"_s});
     open();
     quantity.setText(u"1"_s);
     press(window, u"cmdModify"_s);
