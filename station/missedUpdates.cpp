@@ -38,11 +38,10 @@ bool makeIn(const Change &written, const Change &missed) {
 }
 
 // A report to the ERP system names the order of its pieces, which follow the order's new number.
-bool settleReport(const Change &written, const Change &missed) {
-    const QString number = missed.assigned(u"PN"_s);
-    if (written.table != u"ErpL"_s || !written.isInsertion() || missed.table != u"TSPR"_s || number.isEmpty())
+bool settleReport(const QString &link, const Change &missed) {
+    const QString number = missed.assigned(u"PN"_s), record = link.mid(4);
+    if (missed.table != u"TSPR"_s || number.isEmpty())
         return false;
-    const QString link = written.values.section(u'|', 1, 1), record = link.mid(4);
     const bool hasFollowed = database::query(u"SELECT 1 FROM z9tspr WHERE PN=? AND Id IN (?,(SELECT Id2 FROM "
                                              "z9tsio WHERE Id=?))"_s,
                                              {number, record, record})
@@ -52,21 +51,11 @@ bool settleReport(const Change &written, const Change &missed) {
     return hasFollowed && erpLedger::settleNumberOf(link, former, number);
 }
 
-// One side has deleted a record, the other one has corrected it and keeps what the ERP system is to hear of
-// that.
-void settleGone(const Change &written) {
-    const QString link = written.isRemoval() ? written.table + written.id()
-                         : written.table == u"ErpL"_s && written.isInsertion()
-                             ? written.values.section(u'|', 1, 1)
-                             : QString();
-    const QString table = link.left(4), id = link.mid(4);
-    if (id.isEmpty() || !QStringList{u"TSPR"_s, u"TSIO"_s, u"TSTU"_s}.contains(table))
-        return;
-    const auto rows = database::query(
-        u"SELECT 1 FROM %1 WHERE Id=? UNION SELECT 1 FROM %1_h WHERE Id=?"_s.arg(sqlTable(table)), {id, id});
-    const database::WritesOfData writes;
-    if (rows->rowCount() == 0)
-        erpLedger::settleGone(table, id);
+// What the ERP system is to hear of it: of new pieces perhaps before they are stored.
+QString reportedBy(const Change &written) {
+    if (written.table == u"ErpL"_s && written.isInsertion())
+        return written.values.section(u'|', 1, 1);
+    return written.table == u"TSPR"_s ? written.table + written.id() : QString();
 }
 
 // What off-line terminals have brought lately.
@@ -101,19 +90,24 @@ const QList<Change> &MissedUpdates::missedBy(const TerminalMessage &message, con
 
 bool MissedUpdates::repeat(const TerminalMessage &message) {
     const Change written(message.change);
-    settleGone(written);
+    const database::WritesOfData writes;
+    // Others may have corrected it meanwhile.
+    if (written.isRemoval() && !written.id().isEmpty() &&
+        (written.table == u"TSPR"_s || written.table == u"TSIO"_s))
+        erpLedger::settleGone(written.table, written.id());
     if (written.id().isEmpty() || written.isRemoval())
         return false;
     remember(written);
     bool isAnother = false;
     for (const Change &missed : missedBy(message, written.table))
         isAnother |= makeIn(written, missed);
-    if (written.table != u"ErpL"_s || !written.isInsertion())
+    const QString link = reportedBy(written);
+    if (link.isEmpty())
         return isAnother;
     for (const Change &missed : missedBy(message, u"TSPR"_s))
-        isAnother |= settleReport(written, missed);
-    const database::WritesOfData writes;
-    isAnother |= erpLedger::settleLast(written.values.section(u'|', 1, 1), written.id());
+        isAnother |= settleReport(link, missed);
+    if (written.table == u"ErpL"_s)
+        isAnother |= erpLedger::settleLast(link, written.id());
     return isAnother;
 }
 
@@ -123,12 +117,14 @@ QList<Change> MissedUpdates::repeatLate(const TerminalMessage &message) {
     if (!concernsMany(late))
         return followed;
     const QString since = message.id.left(VarnekUtiCommon::stampLength);
-    for (const Brought &row : std::as_const(brought)) {
-        if (row.stamp < since)
-            continue;
-        if (row.change.table == late.table && makeIn(row.change, late))
-            followed << row.change;
-        settleReport(row.change, late);
+    const auto first = std::ranges::find_if(brought, [&](const Brought &one) { return one.stamp >= since; });
+    for (auto row = first; row != brought.end(); ++row) {
+        if (row->change.table == late.table && makeIn(row->change, late))
+            followed << row->change;
+    }
+    for (auto row = first; row != brought.end(); ++row) {
+        if (const QString link = reportedBy(row->change); !link.isEmpty())
+            settleReport(link, late);
     }
     return followed;
 }

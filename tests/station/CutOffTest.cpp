@@ -388,29 +388,27 @@ TEST_F(CutOffTest, WhatWasRecordedForAFormerNumberFollowsAlsoLater) {
         << "its copy has renumbered that one, too";
 }
 
-// T03 deletes R1, which somebody corrects on line before the station hears of it, and corrects R2, which is
-// gone.
+// T03 deletes R1, which somebody corrects on line before the station hears of it, both correct R3, and the
+// ERP system has heard of R4 before it was stored.
 TEST_F(CutOffTest, TheErpSystemKeepsWhatThePlantHasAfterACut) {
     database().run(
         u"INSERT INTO z9pers (Id,Lang) VALUES ('BOB','en');"
         "INSERT INTO z9tspr (Id,MachDate,QT,Id_Mod,Modified) VALUES "
-        "('R1','M120240105090000',25,'BOB','20240105100100');"
-        "INSERT INTO z9erpl (Id,Link,State,Id_Sync) VALUES ('E1','TSPRR1',2,'ERP1'),('E2','TSPRR1',1,''),"
-        "('E3','TSPRR2',2,'ERP2')"_s);
+        "('R1','M120240105090000',25,'BOB','20240105100100'),('R3','M120240105090000',25,'','');"
+        "INSERT INTO z9erpl (Id,Link,State,Id_Sync,Report) VALUES ('E1','TSPRR1',2,'ERP1',''),"
+        "('E2','TSPRR1',1,'',''),('E3','TSPRR3',0,'ERP3','M1&A-10&R3&&&P1&&&&Produced&&&&&25&0')"_s);
     TerminalWire offline(station->port(), u"T03"_s);
-    offline.direct(u"20240105100000"_s, u"1"_s, u"Del"_s, u"TSPR\tD\t\tId=R1"_s);
-    offline.direct(u"20240105100200"_s, u"1"_s, u"Ins"_s, u"ErpL\tI\tE4|TSPRR2|1||M1&A-10&R2\t"_s);
-    EXPECT_EQ(database().run(u"SELECT Id,State FROM z9erpl ORDER BY Id"_s), u"E1\t2\nE3\t2\n"_s);
+    const auto send = [&](const QString &change) {
+        offline.direct(u"20240105100000"_s, u"1"_s, u"Upd"_s, change);
+    };
+    send(u"TSPR\tD\t\tId=R1"_s);
+    send(u"ErpL\tI\tE4|TSPRR3|1||M1&A-10&R3&&&P1&&&&Produced&&&&&20&0\t"_s);
+    send(u"ErpL\tI\tE5|TSPRR4|0|ERP4|M1&A-10&R4&&&P1&&&&Produced&&&&&7&0\t"_s);
+    send(u"TSPR\tI\tR4|M120240105100000|A-10|P1|0|0|0|7\t"_s);
+    EXPECT_EQ(
+        database().run(u"SELECT Link,State,SUBSTRING_INDEX(Report,'&',-2) FROM z9erpl ORDER BY Link,State"_s),
+        u"TSPRR1\t2\t\nTSPRR3\t1\t20&0\nTSPRR3\t2\t25&0\nTSPRR4\t0\t7&0\n"_s);
     EXPECT_EQ(database().run(u"SELECT Destination,Link FROM z9regi"_s), u"BOB\tTSPRR1\n"_s);
-
-    // Both sides have corrected R3.
-    database().run(u"DELETE FROM z9erpl; INSERT INTO z9tspr (Id) VALUES ('R3');"
-                   "INSERT INTO z9erpl (Id,Link,Id_Sync,Report) VALUES "
-                   "('E5','TSPRR3','ERP3','M1&A-10&R3&&&P1&&&&Produced&&&&&25&0')"_s);
-    offline.direct(u"20240105100300"_s, u"1"_s, u"Ins"_s,
-                   u"ErpL\tI\tE6|TSPRR3|1||M1&A-10&R3&&&P1&&&&Produced&&&&&20&0\t"_s);
-    EXPECT_EQ(database().run(u"SELECT State,RIGHT(Report,4) FROM z9erpl ORDER BY State"_s),
-              u"1\t20&0\n2\t25&0\n"_s);
 }
 
 // T03 moves orders that it knows as planned: both have been started on M1, one before and one after that. And
