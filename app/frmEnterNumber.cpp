@@ -131,8 +131,10 @@ void frmEnterNumber::begin(const Use &use, ui::Form *caller, const QString &titl
 void frmEnterNumber::showInsteadOfCaller() {
     modGUI_Uti::CenterOnForm(this);
     showModeless();
-    if (m_caller)
-        m_caller->hide();
+    if (!m_caller)
+        return;
+    m_callersFocus = m_caller->focusWidget();
+    m_caller->hide();
 }
 
 void frmEnterNumber::setEntry(const QString &text, int maxLength, bool multiLine,
@@ -322,8 +324,13 @@ void frmEnterNumber::endUse() {
     m_answer = answer();
     clearChoices();
     unhookWheel();
-    if (m_lastCaller = std::exchange(m_caller, nullptr); m_lastCaller)
+    if (m_lastCaller = std::exchange(m_caller, nullptr); m_lastCaller) {
         m_lastCaller->showModeless();
+        // Between two questions it shows up for a moment. The system may tell that it is active when it is
+        // hidden again, and then the next control gets the focus: "Scrap" after "Good".
+        if (m_callersFocus && m_callersFocus->isVisible())
+            m_callersFocus->setFocus();
+    }
     hide();
     visited().BackRemove(this);
     const Use ended = m_use; // whoever hears it may ask for the next value

@@ -236,6 +236,7 @@ private:
     bool m_isFiltering = false; // the entry takes a filter for the choice list
     QPointer<ui::Form> m_caller;
     QPointer<ui::Form> m_lastCaller;
+    QPointer<QWidget> m_callersFocus;
     QList<Choice> m_choices;
     QList<qsizetype> m_shownChoices; // what the rows of the list are in m_choices
     QStringList m_history;           // ordered without regard to case

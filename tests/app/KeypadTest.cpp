@@ -109,6 +109,21 @@ TEST_F(KeypadTest, TypesOverTheValueThatWasTypedLast) {
     EXPECT_EQ(box.value(), u"7"_s);
 }
 
+// When it becomes active while it is hidden, the next control has it.
+TEST_F(KeypadTest, TheCallerKeepsItsFocus) {
+    TarskButton next(&owner);
+    next.show();
+    box.setFocus();
+    const QWidget *focus = owner.focusWidget();
+    for (int question = 0; question < 2; ++question) {
+        ask({.type = TextValue}, [&] {
+            next.setFocus();
+            press(u"cmdEnter"_s);
+        });
+    }
+    EXPECT_EQ(owner.focusWidget(), focus);
+}
+
 TEST_F(KeypadTest, TellsTheWindowOfTheBox) {
     edit({}, {.operation = ProductOfOrder});
     entry().setText(u"P-100"_s);
