@@ -330,6 +330,8 @@ void frmScheduleEdit::ShowIt(const Opening &opening) {
     // For an order that has ended there is no new one.
     showEstimate(isNewOrder() ? QString() : m_order.EstiDateTime, isNewOrder() ? 0 : m_order.Esti);
     RefreshEstimate(true);
+    if (!isNewOrder()) // as the lists show it, until somebody changes what it follows from
+        showEstimate(std::max(m_order.EstiDateTime, m_estimatedEnd), m_plannedSeconds);
     if (m_mode != New)
         MyFieldsRefresh();
     m_shownEstimateBasis = estimateBasis();

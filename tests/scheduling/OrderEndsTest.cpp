@@ -368,6 +368,11 @@ TEST_F(OrderEndsTest, ListChartAndFileShowTheEndsThatAreStillPossible) {
     emit chart().barMoved(task);
     press(u"cmdApply"_s);
     EXPECT_EQ(shown(), QStringList({ends[0], DateToStamp(at(4, 8))})) << "who draws it longer knows why";
+    for (const auto &[order, end] : {std::pair(waits, StampToDate(ends[0])), std::pair(works, at(4, 8))}) {
+        dialog.ShowIt({.mode = frmScheduleEdit::View, .order = read(order.Id), .line = u"L1"_s});
+        EXPECT_EQ(hand::control<ui::Label>(dialog, u"lblEstimatedFinishDate"_s).caption(),
+                  end.toString(u"dd/MM/yyyy HH:mm:ss"_s));
+    }
 }
 
 // Two orders should have begun this morning. One draft is for the same machine, another one waits for the
