@@ -174,7 +174,7 @@ void FlexGrid::userMoved(int row, int col) {
 
 bool FlexGrid::pullTo(int row) {
     if (m_takesRows)
-        select(mouseRow(), mouseCol(), row);
+        select(mouseRow(), pressedCol(), row);
     return m_takesRows;
 }
 

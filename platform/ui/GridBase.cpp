@@ -387,7 +387,7 @@ void GridBase::beginPress(const QMouseEvent &mouse) {
     m_finger.begin(mouse.position().y(), topRow());
     m_sideways.begin(mouse.position().x(), leftCol());
     if (mouse.button() == Qt::RightButton && isOnData())
-        userMoved(m_mouseRow, m_mouseCol);
+        userMoved(m_mouseRow, pressedCol());
 }
 
 // A finger pulls rows and columns along. A mouse has bars for that, and takes rows where there may be
@@ -439,7 +439,7 @@ void GridBase::press() {
         return;
     const QPointer<GridBase> alive(this);
     if (isOnData() && !m_hasTakenRows)
-        userMoved(m_mouseRow, m_mouseCol);
+        userMoved(m_mouseRow, pressedCol());
     if (alive)
         Widget::press();
 }

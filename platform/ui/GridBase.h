@@ -152,6 +152,8 @@ protected:
     virtual void userMoved(int row, int col) = 0;
     // The mouse is pulled from the pressed row to this one. True: it takes all between them.
     virtual bool pullTo(int) { return false; }
+    // Of the last press. Right of all columns it means the row, which ends at the edge of the grid.
+    int pressedCol() const { return m_mouseCol < 0 ? m_col : m_mouseCol; }
     // Since the last press, which then chooses nothing.
     bool wasPulled() const { return m_finger.hasMoved() || m_sideways.hasMoved(); }
     virtual void tellScrolled(bool vertically);
@@ -183,7 +185,7 @@ private:
     std::vector<QString> &ownCells(Row &row);
     int markSize() const;
     // The last press.
-    bool isOnData() const { return m_mouseRow >= m_firstRow && isRow(m_mouseRow) && m_mouseCol >= 0; }
+    bool isOnData() const { return m_mouseRow >= m_firstRow && isRow(m_mouseRow); }
     void beginPress(const QMouseEvent &mouse);
     void pull(const QMouseEvent &mouse);
     void changeExtent();

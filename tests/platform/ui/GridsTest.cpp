@@ -88,9 +88,13 @@ TEST(FlexGrid, MakesThePressedCellCurrentBeforeTheClickIsTold) {
     hand::click(grid, {10, 5});
     EXPECT_EQ(grid.mouseRow(), 0);
     EXPECT_EQ(grid.row(), 3);
+    const int behindAll = grid.colLeft(grid.cols()) + 5;
+    hand::click(grid, {behindAll, inRow(grid, 4).y()}); // its row ends at the edge
+    EXPECT_EQ(grid.mouseCol(), -1);
     hand::key(grid, Qt::Key_End);
     EXPECT_TRUE(grid.isRowVisible(100));
-    EXPECT_THAT(heard, ElementsAre(u"selection 3"_s, u"click 3"_s, u"click 3"_s, u"selection 100"_s));
+    EXPECT_THAT(heard, ElementsAre(u"selection 3"_s, u"click 3"_s, u"click 3"_s, u"selection 4"_s,
+                                   u"click 4"_s, u"selection 100"_s));
 }
 
 // What a press chooses, tells and acts on is one row: where it began, when it ends there.
