@@ -314,21 +314,30 @@ void frmTimeProduct::showWhatIsMade() {
 }
 
 // What decides whether a quantity is right is read with each entry: a terminal may show one machine for days.
-// Without an answer the entry itself fails.
-void frmTimeProduct::readRules() {
+// Without an answer the entry itself fails. Do the entries still mean what a person has typed there?
+bool frmTimeProduct::readRules() {
     const auto rows =
         edb().query(u"SELECT m.*,c.* FROM z9mach m JOIN z9calc c ON c.Id=m.Id_Calc WHERE m.Id="_s +
                     sqlText(StrId_Process));
     Calcs calculation;
     if (!rows || rows->rowCount() == 0 || !record::readJoined(*rows, 0, 0, m_machine) ||
-        !record::readJoined(*rows, 0, int(record::columnCount<Mach>), calculation))
-        return;
-    const bool hasOtherVariables = std::exchange(m_calculation, calculation).Vars != calculation.Vars;
-    if (hasOtherVariables) {
-        setUpColumns();
-        unselectRows(); // the entries are others now
-        reload();
-    }
+        !record::readJoined(*rows, 0, int(record::columnCount<Mach>), calculation) ||
+        std::exchange(m_calculation, calculation).Vars == calculation.Vars)
+        return true;
+    const QList<ListedProduction> chosen = selectedRecords();
+    setUpColumns(); // empties the list
+    reload();
+    follow(chosen);
+    m_entries.keepTyped([this] { showEntriesAnew(); });
+    ShowRecordEditor(m_isEditing);
+    return false;
+}
+
+bool frmTimeProduct::mayTakeEntries() {
+    if (readRules())
+        return true;
+    VarnekLan::ShowMessage(u"ChangedElsewhere"_s);
+    return false;
 }
 
 // One for each variable of the machine's calculation, as many as there are entries.

@@ -98,7 +98,8 @@ private:
     void showEntriesAnew();
     void showWhatIsMade();
     void readSettings();
-    void readRules();
+    bool readRules();
+    bool mayTakeEntries();
     void setUpColumns();
     void showBalloons();
     void takeFieldsUp();

@@ -82,9 +82,8 @@ bool frmTimeProduct::followShiftWithEntries() {
 }
 
 void frmTimeProduct::insertFromEntries() {
-    if (RefusesHistory(moment()))
+    if (RefusesHistory(moment()) || !mayTakeEntries())
         return;
-    readRules();
     const QString shown = txtProductId->text();
     const auto typed = m_fields.typedFor(shown); // they go with the record that they are shown for
     const auto making = typed ? followMachineNow() : std::nullopt;

@@ -46,7 +46,8 @@ bool frmTimeProduct::mayModify(const QList<ListedProduction> &records, const QSt
 }
 
 void frmTimeProduct::modify() {
-    readRules();
+    if (!mayTakeEntries())
+        return;
     const QList<ListedProduction> records = selectedRecords();
     if (records.isEmpty()) {
         VarnekLan::ShowMessage(u"SelectInGrid"_s);

@@ -375,6 +375,22 @@ TEST_F(ChosenProductionTest, EachEntryFollowsThePresentRules) {
     EXPECT_EQ(own().section(u'\t', 0, 1), u"BOX100\t10"_s);
 }
 
+TEST_F(ChosenProductionTest, OtherVariablesAreSeenBeforeWhatWasTypedCounts) {
+    record(u"cmdIns1Prod"_s, u"5"_s);
+    press(u"cmdEditProd"_s);
+    pressRow(lastRow());
+    enter(u"txtQ"_s, u"7"_s, 0);
+    rows(uR"(UPDATE z9calc SET Vars='A,B',Alg='"A"+"B"' WHERE Id=(SELECT Id_Calc FROM z9mach WHERE Id='PK01'))"_s);
+    press(u"cmdModify"_s);
+    EXPECT_EQ(std::exchange(told, {}), QStringList(VarnekLan::GetMessageText(u"ChangedElsewhere"_s)));
+    EXPECT_TRUE(control<ui::TextBox>(u"txtQ"_s, 1).visible());
+    EXPECT_EQ(box(u"txtQ"_s, 0), u"7"_s);
+    EXPECT_EQ(own().section(u'\t', 0, 1), u"BOX100\t5"_s);
+    enter(u"txtQ"_s, u"2"_s, 1);
+    press(u"cmdModify"_s);
+    EXPECT_EQ(own().section(u'\t', 0, 1), u"BOX100\t9"_s) << told.join(u'|').toStdString();
+}
+
 // Another terminal has changed the product since the last pieces.
 TEST_F(ChosenProductionTest, GoodPiecesAreOfTheNewProductAlsoWhenTheTimeIsAsked) {
     program().options.RequestTimeForBadResults = true;
