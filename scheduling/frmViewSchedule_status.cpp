@@ -84,7 +84,7 @@ private:
     void tellNotStarted(const Changing &one, const QString &reason) const;
 
     bool finish(Changing &one, NextAction action);
-    bool recordStop(const Changing &one);
+    bool recordStop(Changing &one);
     void tellResponsibles(const Changing &one) const;
     void tellDifference(const Changing &one) const;
 
@@ -591,7 +591,7 @@ bool frmViewSchedule::StatusChange::finish(Changing &one, NextAction action) {
 
 // A machine without a monitor goes on until somebody says that it stands. It doesn't when it works on another
 // order, or didn't work on this one. False: the order goes on.
-bool frmViewSchedule::StatusChange::recordStop(const Changing &one) {
+bool frmViewSchedule::StatusChange::recordStop(Changing &one) {
     const QString &person = program().person.Id;
     const QList<sche> working = sche::ProcessHasOrdersInStatus(one.machine, Scst::Working);
     const bool hasOthers = std::any_of(working.begin(), working.end(),
@@ -610,6 +610,7 @@ bool frmViewSchedule::StatusChange::recordStop(const Changing &one) {
         return true;
     }
     const int answer = VarnekLan::ShowMessage(u"MachineSwithOff"_s, one.machine + u'-' + one.settings.Desc);
+    one.stamp = modMain::PresentStamp(one.machine); // others may have recorded pieces meanwhile
     if (answer != VarnekLan::Yes)
         return answer == VarnekLan::No;
     if (!program().options.AllowOnWithFAIs || !program().link.isHeard) {

@@ -318,6 +318,23 @@ TEST_F(ViewScheduleTest, APauseThatWasNotMeantLeavesTheOrderAtWork) {
     EXPECT_EQ(messages.texts.size(), 2) << messages.texts.join(u'|').toStdString();
 }
 
+// A colleague goes on recording while the question stands there.
+TEST_F(ViewScheduleTest, AnOrderWorksUntilItsPauseIsAnswered) {
+    database().run(u"UPDATE z9mach SET Man=0 WHERE Id='IM03'"_s);
+    addOrder(u"A"_s, u"IM03"_s, {Scst::Working});
+    open();
+    mark(u"A"_s);
+    clockwork::freezeAt(clockwork::localNow());
+    QString answered;
+    VarnekLan::messageBox = [&](const QString &, int) {
+        clockwork::step(60'000);
+        answered = VarnekUtiCommon::GetNowStamp();
+        return int(VarnekLan::No);
+    };
+    press(u"cmdPause"_s);
+    EXPECT_EQ(field(u"A"_s, u"Status,Ended"_s), u"3\t"_s + answered);
+}
+
 // Also where a monitor stands ready for it, as each machine has it after any of them was changed.
 TEST_F(ViewScheduleTest, AsksWhetherAMachineThatPeopleCountForIsSwitchedOff) {
     for (const auto &[flags, isAsked] :
