@@ -137,8 +137,9 @@ bool Preparation::isAllowed() {
 
 bool Preparation::settleOrder() {
     QString &orderId = m_prepared.orderId;
-    const MadeThen *known =
-        m_request.made && m_request.made->stamp == m_entry.stamp ? m_request.made : nullptr;
+    // Of this very second: others may have corrected an earlier one while the person was asked something.
+    const bool isKnown = m_entry.isNow && m_request.made && m_request.made->stamp == m_entry.stamp;
+    const MadeThen *known = isKnown ? m_request.made : nullptr;
     m_before = known ? known->last
                      : modMain::GetMachineActiveProduction(machine(), m_entry.stamp, modMain::NoProduct);
     m_orderChanged = (!m_before.PN.isEmpty() && m_before.PN != orderId) || m_request.quantityWasReset;

@@ -312,6 +312,28 @@ TEST_F(MomentTest, PiecesAreOfTheOrderForWhichTheyWereAskedFor) {
     }
 }
 
+// A colleague corrects when the next order began while the person is asked about the quantity.
+TEST_F(MomentTest, PiecesOfATypedTimeAreHeldAgainstWhatWorkedThen) {
+    const QString before = GetNowStamp();
+    startNext();
+    rows(
+        u"UPDATE z9sche SET Id_Prod='BOX100' WHERE Id='N'; UPDATE z9tspr SET Id_Prod='BOX100' WHERE Id='R'"_s);
+    clockwork::step(60'000);
+    press(u"cmdEditProd"_s);
+    enter(u"txtTime"_s, VarnekUtiCommon::StampToTimeText(before));
+    VarnekLan::messageBox = [&](const QString &text, int) {
+        told << text;
+        const QString began = StampAfter(before, -1);
+        rows(u"UPDATE z9scst SET Created='%1' WHERE Id IN ('S1','S2'); UPDATE z9sche SET Started='%1' WHERE "
+             u"Id='N'; "
+             "UPDATE z9tspr SET MachDate='PK01%1' WHERE Id='R'"_s.arg(began));
+        return int(VarnekLan::Yes);
+    };
+    press(u"cmdInsert"_s);
+    EXPECT_EQ(told.value(0), message(u"TSPRQtZero"_s));
+    EXPECT_EQ(told.size(), 2) << told.join(u'|').toStdString();
+}
+
 // The entries go on to what the machine makes by now only when the question has its answer.
 TEST_F(MomentTest, WhatWasAskedAboutIsRecorded) {
     press(u"cmdEditProd"_s);
