@@ -23,6 +23,11 @@ qsizetype fittingLength(const ui::PictureBox &canvas, const QString &text, doubl
     return fitting;
 }
 
+// What can be read on this colour.
+int inkOn(int color) {
+    return ui::fromQColor(ui::contrastTo(ui::toQColor(color)));
+}
+
 [[noreturn]] void noSuchElement() {
     throw RunTimeError(RunTimeError::SubscriptOutOfRange, u"Subscript out of range"_s);
 }
@@ -258,10 +263,6 @@ void GraphObject::drawAlerts(const QLineF &tile, double cellHeight) {
     const QString signs = u"tarskZ9Icons"_s;
     const double cellWidth = tile.dx() / columns;
     const double below = std::max(tile.y2() - cellHeight, m_drawnEnd);
-    const int dark = modCommon::PresentColor(modCommon::BLACK);
-    const int light = modCommon::PresentColor(modCommon::WHITE);
-    const QList<int> brightColors{modCommon::PresentColor(modCommon::GREEN),
-                                  modCommon::PresentColor(modCommon::YELLOW)};
     for (int i = 0; i < alertCells; ++i) {
         std::optional<GraphAlert> &alert = m_alerts[size_t(i)];
         if (!alert || alert->isEmpty())
@@ -276,7 +277,7 @@ void GraphObject::drawAlerts(const QLineF &tile, double cellHeight) {
         const QRectF cell(left, isAbove ? top : top + line, cellWidth, cellHeight - line);
         Canvas->drawBox(cell.left(), cell.top(), cell.right(), cell.bottom(), color, true);
         Canvas->drawGlyph(cell, fonts::glyph(signs, i == alertCells - 1 ? lastSign : firstSign + i),
-                          brightColors.contains(color) ? dark : light);
+                          inkOn(color));
     }
 }
 
@@ -291,17 +292,13 @@ int GraphObject::textColor(bool outline, bool inverted, QPointF at) const {
     using namespace modCommon;
     if (outline)
         return PresentColor(GREY_DARK);
-    if (inverted) {
-        const int color = ownColor();
-        const bool isBright = !Selected && (color == PresentColor(WHITE) || color == PresentColor(GREEN) ||
-                                            color == PresentColor(YELLOW));
-        return PresentColor(isBright ? BLACK : WHITE);
-    }
+    if (inverted)
+        return inkOn(drawingColor());
     if (Selected)
         return PresentColor(BLUE);
     // Without a colour of its own it has the one that can be read there.
     const int behind = Canvas->pixel(int(at.x()), int(at.y()));
-    return Colour != 0 || behind < 0 ? Colour : ui::fromQColor(ui::contrastTo(ui::toQColor(behind)));
+    return Colour != 0 || behind < 0 ? Colour : inkOn(behind);
 }
 
 void GraphObject::DrawText(TextPlace place, bool outline, bool inverted) {

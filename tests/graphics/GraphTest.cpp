@@ -203,3 +203,20 @@ TEST_F(GraphTest, SignsOfAFlatTileStandBelowItsTexts) {
     EXPECT_EQ(tile.alertAt(50, 30 + 4.5 * line), 3);
     EXPECT_TRUE(tile.SelectByPoint(50, 30 + 4.5 * line));
 }
+
+TEST_F(GraphTest, TextsCanBeReadOnTheColourOfEachState) {
+    for (const auto &[state, ink] : {std::pair{modCommon::GREEN, modCommon::BLACK},
+                                     {modCommon::YELLOW, modCommon::BLACK},
+                                     {modCommon::LIGHT_ORANGE, modCommon::BLACK},
+                                     {modCommon::RED, modCommon::WHITE}}) {
+        GraphObject tile;
+        tile.Canvas = &m_canvas;
+        tile.Area = {400, 300, 0, 0};
+        tile.FontSize = 8;
+        tile.TextTop = u"Press"_s;
+        tile.Colour = role(state);
+        tile.setCoords(u"0.1,0.1;0.4,0.4"_s);
+        tile.DrawTile();
+        EXPECT_EQ(m_canvas.foreColor(), role(ink)) << state;
+    }
+}
