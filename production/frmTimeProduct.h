@@ -137,6 +137,7 @@ private:
     std::function<Making()> makingThen() const;
     void followMachine();                     // beside the window
     std::optional<Making> followMachineNow(); // nothing: that can't be asked, and the person was told
+    void followOthers(const Making &making);
     void showMaking(const Making &making);
     QString GetRecordDateTime() const;
     QString CurrentOrderAt(const QString &stamp) const;

@@ -83,8 +83,22 @@ void frmTimeProduct::followMachine() {
         if (m_isAtWork)
             m_followsLater = true;
         else if (m_isEditing)
-            showMaking(making);
+            followOthers(making);
     });
+}
+
+// What somebody has typed already was counted while the former order worked.
+void frmTimeProduct::followOthers(const Making &making) {
+    const bool isCounted = !m_isTimeTyped && std::ranges::any_of(txtQ, ShownTexts::isTyped);
+    const QString former = txtPN->text();
+    showMaking(making);
+    if (!isCounted || txtPN->text() == former)
+        return;
+    try {
+        if (const QString last = lastMomentOf(former, GetNowStamp()); !last.isEmpty())
+            txtTime->setText(StampToTimeText(last)); // and the entries show again what was made then
+    } catch (const RunTimeError &) {                 // the entries show what "Insert" records
+    }
 }
 
 std::optional<frmTimeProduct::Making> frmTimeProduct::followMachineNow() {

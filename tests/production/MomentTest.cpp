@@ -68,10 +68,34 @@ TEST_F(MomentTest, TheEntriesFollowWhatOthersStart) {
     recordGood(u"5"_s);
     press(u"cmdEditProd"_s);
     window.showModeless();
-    enter(u"txtQ"_s, u"7"_s, 0);
     startNext();
     emit plantChanges().changed(PlantChanges::Orders, u"PK01"_s, GetNowStamp());
-    EXPECT_TRUE(willShow(u"BOX150 NEXT-1 7"_s)) << "what was typed stays: " << entries().toStdString();
+    EXPECT_TRUE(willShow(u"BOX150 NEXT-1 0"_s)) << entries().toStdString();
+}
+
+TEST_F(MomentTest, PiecesThatWereTypedBeforeTheNextOrderAreOfTheFormerOne) {
+    for (const QString &next : {u"BOX150"_s, u"BOX100"_s}) {
+        rows(
+            u"DELETE FROM z9tspr WHERE Id='R' OR Id_Author='SHORVAT'; DELETE FROM z9scst WHERE Id IN "
+            u"('S1','S2'); "
+            "UPDATE z9sche SET Status=1,Id_Prod='%1' WHERE Id='N'; UPDATE z9sche SET Status=2 WHERE OrderId='%2'"_s
+                .arg(next, orderId));
+        ASSERT_TRUE(window.ShowIt({.machine = u"PK01"_s, .refresh = true}));
+        press(u"cmdEditProd"_s);
+        window.showModeless();
+        ASSERT_TRUE(willShow(u"BOX100 %1 0"_s.arg(orderId))) << entries().toStdString();
+        enter(u"txtQ"_s, u"7"_s, 0);
+        startNext();
+        rows(u"UPDATE z9tspr SET Id_Prod='%1' WHERE Id='R'"_s.arg(next));
+        emit plantChanges().changed(PlantChanges::Orders, u"PK01"_s, GetNowStamp());
+        const QString last = VarnekUtiCommon::StampToTimeText(StampAfter(GetNowStamp(), -3));
+        EXPECT_TRUE(hand::waitUntil([&] { return control<ui::TextBox>(u"txtTime"_s).text() == last; }));
+        EXPECT_TRUE(willShow(u"BOX100 %1 7"_s.arg(orderId))) << entries().toStdString();
+        press(u"cmdInsert"_s);
+        EXPECT_EQ(own(), u"BOX100\t%1\t7"_s.arg(orderId)) << told.join(u'|').toStdString();
+        EXPECT_EQ(std::exchange(told, {}), QStringList());
+        EXPECT_TRUE(willShow(next + u" NEXT-1 0"_s)) << entries().toStdString();
+    }
 }
 
 // The record just made is of the next order; the typed minutes already belong to the one before.
