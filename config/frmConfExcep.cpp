@@ -2,6 +2,7 @@
 #include "data/machine/Mach.h"
 #include "data/machine/Tius.h"
 #include "data/machine/plannedCalendar.h"
+#include "data/record/modExceptions.h"
 #include "data/recordTexts.h"
 
 using namespace Qt::StringLiterals;
@@ -158,6 +159,9 @@ bool frmConfExcep::isRight(DateException &typed, const DateException *former) co
     fill(typed.Day, 2);
     fill(typed.Month, 2);
     fill(typed.Year, 4);
+    // Always and everywhere: what it belongs to would never count again.
+    if (idOf(typed) == idOf({}) && typed.OrderActive == modExceptions::DateRule::Always)
+        return refuseMissing(txtDD);
     if (!former || idOf(*former) != idOf(typed))
         typed.Id = idOf(typed);
     return true;

@@ -99,7 +99,8 @@ TEST_F(ListsTest, AHolidayOfAShiftPlansTheMachinesAnew) {
     enter(u"32"_s, u"1"_s, {});
     enter(u"1"_s, u"13"_s, {});
     enter(u"x"_s, u"1"_s, {});
-    EXPECT_EQ(told.size(), 3);
+    enter({}, {}, {}); // the shift would never take place
+    EXPECT_EQ(told.size(), 4);
     enter(u"6"_s, u"1"_s, {});
     enter(u"6"_s, u"1"_s, u"0"_s);
     EXPECT_EQ(lastTold(), VarnekLan::GetMessageText(u"REPE"_s, VarnekLan::TranslateText(u"aException"_s)));
