@@ -102,7 +102,8 @@ void frmTimeProduct::insertFromEntries() {
     cmdInsert->setEnabled(false);
     const auto enableAgain = qScopeGuard([this] { cmdInsert->setEnabled(true); });
     const bool isUntimed = BolCurrentPeriod && !m_isTimeTyped && !isLate;
-    const bool isOther = txtProductId->text() != making->product;
+    // Where a machine needs an order, people are asked about another one.
+    const bool isOther = m_machine.LimProdToSche == 0 && txtProductId->text() != making->product;
     const QString formerly = isUntimed && isOther ? lastMomentOf(txtPN->text(), asked) : QString();
     const bool isNow = isUntimed && formerly.isEmpty();
     const QString stamp = isNow ? asked : isUntimed ? formerly : GetRecordDateTime();

@@ -54,7 +54,8 @@ void frmTimeProduct::modify() {
         return;
     }
     QString stamp = GetRecordDateTime();
-    if (records.size() == 1 && !m_isTimeTyped && txtProductId->text() != records[0].Id_Prod) {
+    if (records.size() == 1 && !m_isTimeTyped && m_machine.LimProdToSche == 0 &&
+        txtProductId->text() != records[0].Id_Prod) {
         const QString formerly = lastMomentOf(txtPN->text(), stamp);
         stamp = formerly.isEmpty() ? stamp : formerly;
     }

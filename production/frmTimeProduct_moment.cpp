@@ -60,10 +60,10 @@ std::function<frmTimeProduct::Making()> frmTimeProduct::makingThen() const {
     };
 }
 
-// Another product than the machine makes, for an order that had stopped by then, was made before: else it
-// would be the last one, and the machine go on with it. Where it needs an order, that one says what is made.
+// What is for an order that had stopped by then was made before: else it would be the last one, and the machine
+// go on with it.
 QString frmTimeProduct::lastMomentOf(const QString &orderId, const QString &stamp) const {
-    if (orderId.isEmpty() || m_machine.LimProdToSche != 0)
+    if (orderId.isEmpty())
         return {};
     QString stopped;
     for (const orderOfPieces::Work &work : orderOfPieces::workOn(orderId)) {

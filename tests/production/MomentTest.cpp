@@ -74,7 +74,10 @@ TEST_F(MomentTest, TheEntriesFollowWhatOthersStart) {
 }
 
 TEST_F(MomentTest, PiecesThatWereTypedBeforeTheNextOrderAreOfTheFormerOne) {
-    for (const QString &next : {u"BOX150"_s, u"BOX100"_s}) {
+    for (const auto &[next, needsOrder] :
+         {std::pair(u"BOX150"_s, 0), std::pair(u"BOX100"_s, 0), std::pair(u"BOX150"_s, 1),
+          std::pair(u"BOX100"_s, 1)}) {
+        rows(u"UPDATE z9mach SET LimProdToSche=%1"_s.arg(needsOrder));
         rows(
             u"DELETE FROM z9tspr WHERE Id='R' OR Id_Author='SHORVAT'; DELETE FROM z9scst WHERE Id IN "
             u"('S1','S2'); "
