@@ -10,6 +10,7 @@
 #include "core/ui/forms.h"
 #include "data/order/Scst.h"
 #include "data/order/linkedRecords.h"
+#include "data/order/orderEstimates.h"
 #include "data/people/Pers.h"
 #include "data/recordChanges.h"
 
@@ -331,7 +332,8 @@ void frmScheduleEdit::ShowIt(const Opening &opening) {
     showEstimate(isNewOrder() ? QString() : m_order.EstiDateTime, isNewOrder() ? 0 : m_order.Esti);
     RefreshEstimate(true);
     if (!isNewOrder()) // as the lists show it, until somebody changes what it follows from
-        showEstimate(std::max(m_order.EstiDateTime, m_estimatedEnd), m_plannedSeconds);
+        showEstimate(std::max(m_order.EstiDateTime, modScheOperations::EndsFromNow({m_order}).value(m_id)),
+                     m_plannedSeconds);
     if (m_mode != New)
         MyFieldsRefresh();
     m_shownEstimateBasis = estimateBasis();

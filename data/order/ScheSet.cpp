@@ -97,10 +97,12 @@ public:
 
     // Gives the orders that are shown, with their links.
     QList<Scsc> add(const QList<sche> &orders, bool mayBeFiltered) {
+        const Answers answers;
         // A baseline stays as it was planned.
         const QHash<QString, QString> ends =
             m_filter.baseline == 0 ? modScheOperations::EndsFromNow(orders) : QHash<QString, QString>();
         readProducts(orders);
+        answers.require();
         QList<std::pair<const sche *, sche::RowTexts>> shown;
         QStringList ids;
         for (const sche &order : orders) {
@@ -153,7 +155,6 @@ private:
         }
         ids.removeDuplicates();
         m_products.insert(record::loadByIds<Prod>(ids));
-        requireAnswer();
     }
 
     static QString firstOf(const QStringList &names) {

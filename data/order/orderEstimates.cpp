@@ -28,23 +28,39 @@ int wholeSeconds(double seconds) {
     return int(std::clamp(std::nearbyint(seconds), 0.0, double(std::numeric_limits<int>::max())));
 }
 
-double rateOf(const Work &work) { // pieces a second
+// Pieces a second, by machine, time usage and product.
+using Rates = QHash<QStringList, double>;
+
+double rateOf(const Work &work, Rates &known) {
     if (work.cycleQuantity != 0 && work.cycleTime != 0)
         return double(work.cycleQuantity) / work.cycleTime;
     if (work.machine.isEmpty())
         return 0;
-    return modTargetCommon::GetTargetRate(
-               {.machine = work.machine,
-                .timeUsage = work.timeUsage.isEmpty() ? anyProduction : work.timeUsage,
-                .product = work.product,
-                .dateTime = VarnekUtiCommon::GetNowStamp()})
-        .rate;
+    const QString timeUsage = work.timeUsage.isEmpty() ? anyProduction : work.timeUsage;
+    const QStringList key{work.machine, timeUsage, work.product};
+    if (const auto rate = known.constFind(key); rate != known.cend())
+        return *rate;
+    return *known.insert(key, modTargetCommon::GetTargetRate({.machine = work.machine,
+                                                              .timeUsage = timeUsage,
+                                                              .product = work.product,
+                                                              .dateTime = VarnekUtiCommon::GetNowStamp()})
+                                  .rate);
 }
 
 double speedOf(const Work &work) {
     constexpr float leastCredible = 0.1F;
     const float factor = work.useOEE ? GetMachineOEEFactor(work.machine) : 1;
     return factor < leastCredible ? 1 : factor;
+}
+
+int durationOf(const Work &work, Rates &known) {
+    const double other = double(work.setupTime) + work.teardownTime;
+    const bool isDone = work.done >= work.target;
+    if (work.target <= 0 || (isDone && !work.recount))
+        return wholeSeconds(other);
+    const double left = work.target - (isDone ? 0 : work.done);
+    const double production = modCommon::SafeDivide(left, rateOf(work, known) * speedOf(work));
+    return wholeSeconds(other + std::nearbyint(production));
 }
 
 } // namespace
@@ -77,13 +93,8 @@ float GetMachineOEEFactor(const QString &machine) {
 }
 
 int EstimateDurationSeconds(const Work &work) {
-    const double other = double(work.setupTime) + work.teardownTime;
-    const bool isDone = work.done >= work.target;
-    if (work.target <= 0 || (isDone && !work.recount))
-        return wholeSeconds(other);
-    const double left = work.target - (isDone ? 0 : work.done);
-    const double production = modCommon::SafeDivide(left, rateOf(work) * speedOf(work));
-    return wholeSeconds(other + std::nearbyint(production));
+    Rates none;
+    return durationOf(work, none);
 }
 
 QString EstimateEndTime(const QString &now, const Work &work, const QString &start, int *seconds) {
@@ -120,9 +131,10 @@ QHash<QString, QString> EndsFromNow(QList<sche> orders) {
     machines.removeDuplicates();
     const auto closed = Tstu::MachGetClosedIntervals(machines, now);
     QHash<QString, QString> ends;
+    Rates rates; // of orders without a cycle of their own
     for (const sche &order : std::as_const(orders))
         ends.insert(order.Id, Tstu::MachGetProductiveDateTime(closed.value(order.Id_Mach().toUpper()), now,
-                                                              EstimateDurationSeconds(workOn(order))));
+                                                              durationOf(workOn(order), rates)));
     return ends;
 }
 

@@ -536,6 +536,7 @@ TEST_F(OfflineTest, LocalCopiesGiveTheSameAnswers) {
                    "INSERT INTO z9comv (Id_Comb,Val) VALUES ('Colour','rot'),('COLOUR','Blau'),('x','y');"
                    "INSERT INTO z9prof (Id,Id2,`Order`,Var) VALUES ('2','IM01',2,'b'),('10','IM01',1,'ä');"
                    "INSERT INTO z9pefp (Id_Pers,Id_Var) VALUES ('ADMIN','b'),('TWEBER','ä');"
+                   "UPDATE z9sche SET CycleT=0,EstiMethod=1 WHERE Status=2;"
                    "INSERT INTO z9catu (Id_Caut,Id_Tius) SELECT Id,'SET' FROM z9caut"_s);
     Devi::DevicesUpdate();
     const QStringList persons{u"ADMIN"_s, u"TWEBER"_s};

@@ -368,7 +368,10 @@ TEST_F(OrderEndsTest, ListChartAndFileShowTheEndsThatAreStillPossible) {
     emit chart().barMoved(task);
     press(u"cmdApply"_s);
     EXPECT_EQ(shown(), QStringList({ends[0], DateToStamp(at(4, 8))})) << "who draws it longer knows why";
-    for (const auto &[order, end] : {std::pair(waits, StampToDate(ends[0])), std::pair(works, at(4, 8))}) {
+    const sche drawn = typed({u"M10"_s, at(6, 8), 4320});
+    database().run(u"UPDATE z9sche SET EstiDateTime='20240506090000' WHERE Id='%1'"_s.arg(drawn.Id));
+    for (const auto &[order, end] :
+         {std::pair(waits, StampToDate(ends[0])), std::pair(works, at(4, 8)), std::pair(drawn, at(6, 9))}) {
         dialog.ShowIt({.mode = frmScheduleEdit::View, .order = read(order.Id), .line = u"L1"_s});
         EXPECT_EQ(hand::control<ui::Label>(dialog, u"lblEstimatedFinishDate"_s).caption(),
                   end.toString(u"dd/MM/yyyy HH:mm:ss"_s));

@@ -124,8 +124,8 @@ TEST_F(OrderListTest, AsksNothingRowByRow) {
     const auto load = [&](int orders) {
         database().run(
             u"DELETE FROM z9sche;DELETE FROM z9scsc;"
-            "INSERT INTO z9sche (Id,MachDate,OrderId,Id_Prod,Status) SELECT CONCAT('O',seq),"
-            "CONCAT('M1',20240101000000+seq),seq,'P1',1 FROM seq_1_to_%1;"
+            "INSERT INTO z9sche (Id,MachDate,OrderId,Id_Prod,Status,Target) SELECT CONCAT('O',seq),"
+            "CONCAT('M1',20240101000000+seq),seq,'P1',1,100 FROM seq_1_to_%1;"
             "INSERT INTO z9scsc SELECT CONCAT('O',seq+1),CONCAT('O',seq),1 FROM seq_1_to_%1"_s.arg(orders));
         sche::GridRows list;
         const int before = questions();
@@ -135,6 +135,18 @@ TEST_F(OrderListTest, AsksNothingRowByRow) {
     };
     load(2);
     EXPECT_EQ(load(3), load(300));
+}
+
+// Without the calendar, all machines would seem to work day and night.
+TEST_F(OrderListTest, ShowsNoEndsThatCouldNotBeReckoned) {
+    add(u"O1"_s, u"M120240101000000"_s, u"A-10"_s, Scst::Scheduled);
+    database().run(u"RENAME TABLE z9tstf TO away"_s);
+    ShownMessages messages;
+    sche::GridRows list;
+    EXPECT_FALSE(ScheSet::Load({}, sche::ColPlanned, list));
+    EXPECT_EQ(messages.texts.size(), 1);
+    database().run(u"RENAME TABLE away TO z9tstf"_s);
+    EXPECT_TRUE(ScheSet::Load({}, sche::ColPlanned, list));
 }
 
 // --- Routes
