@@ -172,7 +172,7 @@ void frmTimeProduct::modifyOne(const ListedProduction &record, const QString &st
     after.PN = txtPN->text();
     after.Id_Prod = txtProductId->text();
     bool fieldsChanged = change.fields.has_value();
-    if (!change.fields && !modFields::fields().isEmpty()) {
+    if (!change.fields && (!modFields::fields().isEmpty() || after.Id_Prod != record.Id_Prod)) {
         fieldsChanged = !modFields::enteredAnswers().isEmpty();
         change.fields = CurrentFieldsFor(after, change.before, standard);
     }

@@ -176,6 +176,13 @@ static void becomeFieldsOf(const Tspr &after, const Tspr &before) {
         field.Id = is->Id;
         field.Id2 = is->Id2;
     }
+    for (Field field : own) { // that the former product didn't have
+        const FieldSet &set = modFields::fields();
+        if (field.Values.isEmpty() || std::ranges::find(set, field.Var, &Field::Var) != set.end())
+            continue;
+        field.ValueTexts = {field.Values};
+        modFields::fields().append(field);
+    }
 }
 
 ChangedFields CurrentFieldsFor(const Tspr &after, const Tspr &before, const QString &standard) {

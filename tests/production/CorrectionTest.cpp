@@ -310,6 +310,23 @@ TEST_F(RecordingTest, AnotherProductHasItsOwnWeightAndPack) {
     }
 }
 
+// Scrap has neither.
+TEST_F(RecordingTest, ScrapThatWasGoodHasWeightAndPack) {
+    rows(u"INSERT INTO z9prof (Id,Id2,Var,`Values`,Mandat,IO,MaxLength,FClass) VALUES "
+         "('W1','BOX100','WEIGHT','2.35',2,0,20,0),('P1','BOX100','PACK','12',2,0,20,19)"_s);
+    willType({u"5"_s});
+    press(u"cmdIns1Scra"_s);
+    choose(u"Nepodarky"_s);
+    ASSERT_EQ(ownRecords(), orderId + u"\tSCRAP\t5\t5"_s);
+    press(u"cmdEditProd"_s);
+    enter(u"txtProductId"_s, u"BOX100"_s);
+    press(u"cmdModify"_s);
+    EXPECT_EQ(ownRecords(), orderId + u"\tBOX100\t5\t60"_s) << told.join(u'|').toStdString();
+    EXPECT_EQ(rows(u"SELECT GROUP_CONCAT(Id_Field,'=',Val ORDER BY Id_Field) FROM z9prfi JOIN z9tspr r ON "
+                   "r.Id=Id2 WHERE r.Id_Author='SHORVAT'"_s),
+              u"P1=12,W1=2.35"_s);
+}
+
 // Where people enter what was used, nobody has yet.
 TEST_F(RecordingTest, AnotherProductDoesNotNeedTheFormerMaterials) {
     program().options.SetQtToZero = true;
