@@ -146,6 +146,18 @@ static bool moveLateRecords(const QString &id, const QString &former, const QStr
         {former, former});
     if (former.isEmpty() || orders->rowCount() != 1 || orders->text(0, 0) != id)
         return true;
+    const auto late = answerTo(
+        u"SELECT LEFT(MachDate,CHAR_LENGTH(MachDate)-14),MIN(RIGHT(MachDate,14)),MAX(RIGHT(MachDate,14)) "
+        u"FROM "
+        "z9tspr WHERE PN=? AND RIGHT(MachDate,14)>? GROUP BY 1"_s,
+        {former, orders->text(0, 1)});
+    for (int i = 0; i < late->rowCount(); ++i) {
+        const QString machine = late->text(i, 0);
+        const QString time =
+            machineRange(machine, late->text(i, 1), VarnekUtiCommon::StampAfter(late->text(i, 2), 1));
+        if (Mach::IsLinkedWithErp(machine) && !erpLedger::settleNumber(time, former, orderId))
+            return false;
+    }
     const auto move = [&](const QString &table) {
         return VarnekCom::SendChange(u"Upd %1 PN"_s.arg(table),
                                      ChangeRecord::update(table)

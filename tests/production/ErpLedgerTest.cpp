@@ -316,6 +316,19 @@ TEST_F(ErpLedgerTest, AnOrderWithAnotherNumberTakesItsRecordsAlong) {
     EXPECT_EQ(unread(), u"0"_s);
 }
 
+// People may record pieces for it all the same.
+TEST_F(ErpLedgerTest, SoDoesAnOrderThatHasNotBegun) {
+    clockwork::freezeAt(clockwork::localNow());
+    rows(u"INSERT INTO z9sche (Id,MachDate,OrderId,Id_Prod,Status,Created) VALUES "
+         "('N','PK02%1','N-10','BOX100',1,'%1')"_s.arg(VarnekUtiCommon::GetNowStamp()));
+    add(u"N-10"_s, 32);
+    EXPECT_TRUE(runInTransaction([] { return sche::MoveRecords(u"N"_s, u"N-10"_s, u"Ø 7-10"_s); }));
+    clockwork::step(1000);
+    erpLedger::sendOpen();
+    EXPECT_EQ(erp.held(), plant());
+    EXPECT_TRUE(erp.held().value(0).contains(u"Ø 7"_s));
+}
+
 // Whoever repairs an order's periods gives it what was recorded for another one.
 TEST_F(ErpLedgerTest, WhatWaitsFollowsToTheOrderThatHasWorked) {
     clockwork::freezeAt(clockwork::localNow());
