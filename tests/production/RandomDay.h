@@ -4,22 +4,35 @@
 #include "data/order/Scst.h"
 #include "data/order/orderStatus.h"
 #include "data/order/sche.h"
+#include "station/Monitor.h"
 #include "station/workOrders.h"
 #include "tests/production/RecordingTest.h"
+#include "tests/support/WaitingMessages.h"
+#include "tests/support/seed.h"
 
 #include <random>
 
 class RandomDay : public RecordingTest {
 protected:
-    explicit RandomDay(unsigned seed) : random(seed) {
+    explicit RandomDay(unsigned seed) : random(seedOr(seed)) {
         clockwork::freezeAt(clockwork::localNow());
         began = VarnekUtiCommon::GetNowStamp();
+        // With what is history.
+        for (const QString &table : {u"tspr"_s, u"tsio"_s, u"prfi"_s, u"sche"_s, u"scst"_s}) {
+            const QString since =
+                table.startsWith(u"ts") ? u" WHERE MachDate>='PK01%1'"_s.arg(began) : QString();
+            rows(u"CREATE VIEW ever_%1 AS SELECT * FROM z9%1%2 UNION ALL SELECT * FROM z9%1_h%2"_s.arg(
+                table, since));
+        }
         rows(u"INSERT INTO z9sche (Id,MachDate,OrderId,Id_Prod,Target,Status,Recurring) VALUES "
              "('A','PK01%1','A','BOX100',1000,1,0),('B','PK01%1','A','BOX100',1000,1,0),"
              "('C','PK01%1','C','BOX150',5,1,1)"_s.arg(began));
         other.load();
+        monitor.tellTerminals = [](const QString &, const QString &) {};
+        monitor.changed(Monitor::Production, u"PK01"_s, {});
         EXPECT_TRUE(other.ShowIt({.machine = u"PK01"_s}));
     }
+    ~RandomDay() override { rows(u"DROP VIEW ever_tspr,ever_tsio,ever_prfi,ever_sche,ever_scst"_s); }
     int below(int limit) { return int(random() % unsigned(limit)); }
     QString oneOf(const QStringList &texts) { return texts[below(int(texts.size()))]; }
 
@@ -27,7 +40,8 @@ protected:
     static void start(const QString &id, bool alone = true) {
         const QString now = VarnekUtiCommon::GetNowStamp();
         sche order;
-        ASSERT_TRUE(order.GetRecordById(id));
+        if (!order.GetRecordById(id)) // it is history
+            return;
         for (const sche &working : sche::ProcessHasOrdersInStatus(order.Id_Mach(), Scst::Working)) {
             if (alone)
                 modScheOperations::SetScheduleStatus(working.Id, Scst::Paused, order.Id_Mach(), now, {});
@@ -93,21 +107,47 @@ protected:
             several.setValue(ui::CheckClear);
         }
         watch.stop();
+        QCoreApplication::processEvents(); // what follows from it comes before anybody presses again
         return QString::number(kind) + u':' + quantities.join(u'+');
     }
     QString orderFaults() const {
         return rows(u"SELECT 'order',o.Id,o.QT,SUM(IF(o.Recurring=0 OR "
                     u"s.Created>=o.Started,s.Qt-s.Qt_Scrap,0)) "
-                    "m FROM z9sche o JOIN z9scst s ON s.Id2=o.Id WHERE LENGTH(o.OrderId)=1 GROUP BY o.Id "
+                    "m FROM ever_sche o JOIN ever_scst s ON s.Id2=o.Id WHERE LENGTH(o.OrderId)=1 GROUP BY "
+                    "o.Id "
                     "HAVING "
                     "ABS(o.QT-m)>1e-6"_s) +
                rows(u"SELECT 'number',n.OrderId,n.made,SUM(IF(r.Id_Prod='SCRAP',-r.QT,r.QT)) m FROM "
                     "(SELECT o.OrderId,SUM(s.Qt-s.Qt_Scrap) made,MIN(IF(s.Status=2 AND "
                     "s.Id_Mach='PK01',s.Created,'9')) since FROM "
-                    "z9sche o JOIN z9scst s ON s.Id2=o.Id WHERE LENGTH(o.OrderId)=1 GROUP BY o.OrderId) n "
+                    "ever_sche o JOIN ever_scst s ON s.Id2=o.Id WHERE LENGTH(o.OrderId)=1 GROUP BY "
+                    "o.OrderId) n "
                     "JOIN "
-                    "z9tspr r ON r.PN=n.OrderId AND r.MachDate>=CONCAT('PK01',n.since) GROUP BY n.OrderId "
+                    "ever_tspr r ON r.PN=n.OrderId AND r.MachDate>=CONCAT('PK01',n.since) GROUP BY n.OrderId "
                     "HAVING ABS(n.made-m)>1e-6"_s);
+    }
+    // The central station hears what has changed, and must not need more to know what the machine makes.
+    QString liveRowFaults() {
+        const QStringList sent = messagesToCentral();
+        for (const QString &message : sent.mid(heard)) {
+            const QStringList parts = message.split(u'|');
+            if (parts[0] == u"[IC]" || (parts[0] == u"[SR]" && parts[1] == u"0"))
+                monitor.changed(Monitor::Production, parts[2], parts[3]);
+        }
+        heard = sent.size();
+        monitor.renew();
+        const QString known = rows(u"SELECT LastResultId,Id_Prod,Id_ProdSince FROM z9macs WHERE Id='PK01'"_s);
+        const QStringList good =
+            rows(u"SELECT r.Id,Id_Prod,RIGHT(MachDate,14) FROM z9tspr r JOIN z9prod p ON "
+                 "p.Id=Id_Prod AND ProdType=0 WHERE MachDate LIKE 'PK01%' ORDER BY "
+                 "MachDate DESC,r.Id DESC"_s)
+                .split(u'\n');
+        const auto cell = [&](qsizetype row, int column) { return good[row].section(u'\t', column, column); };
+        qsizetype first = 0;
+        while (first + 1 < good.size() && cell(first + 1, 1) == cell(0, 1))
+            ++first;
+        const QString is = QStringList{cell(0, 0), cell(0, 1), cell(first, 2)}.join(u'\t');
+        return known == is ? QString() : u"live "_s + known + u" but "_s + is;
     }
     static QStringList orders() {
         return rows(u"SELECT Id FROM z9sche WHERE LENGTH(OrderId)=1 ORDER BY Id"_s).split(u'\n');
@@ -125,4 +165,6 @@ protected:
     std::mt19937 random;
     QString began;
     frmTimeProduct other;
+    Monitor monitor{1};
+    qsizetype heard = 0;
 };

@@ -6,7 +6,7 @@
 #include "data/record/timeUsageAt.h"
 #include "data/record/timeUsageChange.h"
 #include "production/onePiece.h"
-#include "station/LiveRows.h"
+#include "tests/production/stateFaults.h"
 
 class RandomDayTest : public RandomDay {
 protected:
@@ -33,7 +33,7 @@ TEST_F(RandomDayTest, AllSumsAgreeAfterEachStep) {
     for (int step = 0; step < 60 && !HasFailure(); ++step) {
         clockwork::step((1 + below(200)) * 1000);
         done << work({QString::number(1 + below(20))});
-        EXPECT_EQ(faults() + countedAnew(), QString())
+        EXPECT_EQ(faults() + countedAnew() + liveRowFaults(), QString())
             << done.join(u' ').toStdString() << told.join(u'|').toStdString();
     }
     EXPECT_GT(ownRecords().count(u'\n'), 5);
@@ -62,7 +62,11 @@ public:
             if (m_station == Station::AtWork)
                 LiveRows().derive(Mach::LoadWithStates({machine}));
             const QString before = present();
-            all << before + take(below(4)) + u": "_s + recorded();
+            all << before + take(below(5)) + u": "_s + recorded();
+            if (m_station == Station::AtWork) {
+                EXPECT_EQ(orderFaults() + stateFaults(database(), machine, began) + countedAnew(), QString())
+                    << all.join(u"\n"_s).toStdString() << told.join(u"|"_s).toStdString();
+            }
         }
         return all;
     }
@@ -77,17 +81,24 @@ private:
     QString take(int kind) {
         if (kind == 0)
             return u"piece "_s + QString::number(recordOnePiece(machine).isStored);
-        if (kind > 1)
+        if (kind > 2)
             return work({QString::number(1 + below(20))});
         const QString now = modMain::PresentStamp(machine);
         const QString state = oneOf({u"PRO"_s, u"SET"_s, u"BRK"_s, u"CLEA"_s, {}});
         if (Tstu last; state.isEmpty())
             return u"deleted "_s + QString::number(last.GetStatusByTime(machine, now) &&
                                                    modMain::DeletePeriod(last, {.machine = machine}));
+        modMain::TimeUsageChange change{.machine = machine, .stamp = now, .start = now, .timeUsage = state};
+        if (kind == 2) { // entered later, also where it stopped while a colleague recorded pieces
+            change.start = std::max(began, VarnekUtiCommon::StampAfter(now, -below(3000)));
+            change.end = VarnekUtiCommon::StampAfter(
+                change.start, 1 + below(VarnekUtiCommon::SecondsBetween(change.start, now)));
+        }
         bool hasLaunched = false;
-        modMain::ChangeMachineTimeUsage({.machine = machine, .stamp = now, .start = now, .timeUsage = state},
-                                        hasLaunched);
-        return state;
+        logOn(oneOf({u"SHORVAT"_s, u"MRUIZ"_s}));
+        modMain::ChangeMachineTimeUsage(change, hasLaunched);
+        logOn(u"SHORVAT"_s);
+        return state + change.start + u'-' + change.end;
     }
     QString recorded() const {
         const QString ofMachine = u"MachDate BETWEEN '%1%2' AND '%1:'"_s.arg(machine, began);

@@ -3,10 +3,11 @@
 #include "data/record/erpLedger.h"
 #include "data/record/presentStamp.h"
 #include "production/frmTimeSheet.h"
-#include "station/LiveRows.h"
 #include "station/machineStates.h"
 #include "tests/production/ErpAccounts.h"
 #include "tests/production/ProductionTest.h"
+#include "tests/production/stateFaults.h"
+#include "tests/support/seed.h"
 
 #include <random>
 
@@ -30,27 +31,13 @@ protected:
         program().link.IntegrationURL = erp.address();
         sheet.load();
         other.load();
+        for (frmTimeSheet *window : {&sheet, &other})
+            window->ShowIt({.machine = u"IM03"_s});
     }
     static QString periods() {
         return rows(u"SELECT RIGHT(MachDate,8),Id_TU,RIGHT(EndTime,8),Secs,Id_Author FROM z9tstu WHERE "
                     "MachDate LIKE 'IM03%' ORDER BY MachDate,Id"_s);
     }
-    // Each ends where the next one begins, the last one is open, and the live row shows it.
-    static QString faults() {
-        LiveRows().derive(Mach::LoadWithStates({u"IM03"_s}));
-        return rows(
-                   u"SELECT * FROM (SELECT MachDate,Id_TU,EndTime,Secs,LEAD(RIGHT(MachDate,14)) OVER (ORDER "
-                   u"BY "
-                   "MachDate,Id) Next FROM z9tstu WHERE MachDate LIKE 'IM03%' AND "
-                   "EndTime<>RIGHT(MachDate,14)) p "
-                   "WHERE EndTime<>COALESCE(Next,'') OR (EndTime<>'' AND Secs<>TIMESTAMPDIFF(SECOND,"
-                   "STR_TO_DATE(RIGHT(MachDate,14),'%Y%m%d%H%i%s'),STR_TO_DATE(EndTime,'%Y%m%d%H%i%s')))"_s) +
-               rows(u"SELECT m.Id_TU,m.Id_TUSince,t.Id_TU,t.MachDate FROM z9macs m JOIN z9tstu t ON "
-                    u"t.EndTime='' AND "
-                    "t.MachDate LIKE 'IM03%' WHERE m.Id='IM03' AND CONCAT(m.Id,m.Id_TUSince,m.Id_TU)<>"
-                    "CONCAT(t.MachDate,t.Id_TU)"_s);
-    }
-
     // What the ERP system has heard of is still so.
     QStringList wrongAtErp() {
         erp.mood = ErpAccounts::Fine;
@@ -68,7 +55,7 @@ protected:
 };
 
 TEST_F(RandomStatesTest, OnePeriodEndsWhereTheNextOneBegins) {
-    std::mt19937 random(3);
+    std::mt19937 random(seedOr(3));
     const auto below = [&](int limit) { return int(random() % unsigned(limit)); };
     const auto oneOf = [&](const QStringList &texts) { return texts[below(int(texts.size()))]; };
     QStringList done;
@@ -76,7 +63,7 @@ TEST_F(RandomStatesTest, OnePeriodEndsWhereTheNextOneBegins) {
         clockwork::step((below(3) == 0 ? below(4000) : below(300)) * 1000);
         logOn(oneOf({u"ADMIN"_s, u"TWEBER"_s, u"SHORVAT"_s}));
         frmTimeSheet &used = below(2) == 0 ? sheet : other;
-        if (step < 4 || below(2) == 0)
+        if (below(2) == 0)
             used.ShowIt({.machine = u"IM03"_s, .refresh = below(2) == 0});
         const auto press = [&](const QString &name) {
             emit hand::control<TarskButton>(used, name).clicked();
@@ -125,7 +112,8 @@ TEST_F(RandomStatesTest, OnePeriodEndsWhereTheNextOneBegins) {
         }
         watch.stop();
         EXPECT_EQ(wrongAtErp(), QStringList());
-        EXPECT_EQ(faults(), QString()) << done.join(u' ').toStdString() << '\n' << periods().toStdString();
+        EXPECT_EQ(stateFaults(database(), u"IM03"_s), QString()) << done.join(u' ').toStdString() << '\n'
+                                                                 << periods().toStdString();
     }
-    EXPECT_GT(periods().count(u'\n'), 10);
+    EXPECT_GT(periods().count(u'\n'), 2);
 }

@@ -9,6 +9,9 @@
 #include "production/frmIO.h"
 #include "production/frmStock.h"
 #include "scheduling/Gantt.h"
+#include "scheduling/frmViewSchedule.h"
+#include "station/History.h"
+#include "station/Settings.h"
 #include "tests/production/ErpAccounts.h"
 #include "tests/production/RandomDay.h"
 #include "tests/support/Refusals.h"
@@ -24,6 +27,9 @@ protected:
 
     RandomStockTest() : RandomDay(7) {
         program().options.GenAutoMTP = 1;
+        program().options.RealTimeDays = 1;
+        rows(u"REPLACE INTO z9conf VALUES ('CENTRAL','RealTimeDays','1')"_s);
+        settings().read();
         localform::setDecimalSymbol(u","_s);
         program().options.ERPMessages = 0xFF;
         program().options.ERPIgnoreErrors = true;
@@ -37,8 +43,12 @@ protected:
             "INSERT INTO z9prod (Id,Equiv,Weight) VALUES (%1,1,2);"
             "INSERT INTO z9prof (Id,Id2,`Order`,Var,`Desc`,FType,Mandat,IO,FClass,MaxLength,Inherits,Stock) "
             "VALUES ('G-LOT',%1,1,'LOT','Lot',4,2,4,4,20,1,1);"
+            "INSERT INTO z9prof (Id,Id2,Var,`Values`,Mandat,IO,MaxLength,Inherits) VALUES "
+            "('W1','BOX100','WEIGHT','2.35',2,0,20,0),('W2','BOX150','WEIGHT','3.1',2,0,20,0),"
+            "('C1','BOX100','COLOR','red',2,0,20,1),('C2','BOX150','COLOR','red',2,0,20,1);"
             "INSERT INTO z9prpr (Id_Prod1,IO,Id_Prod2,Qt) VALUES ('BOX100',1,%1,0.0004),('BOX150',1,%1,0.5),"
             "('BOX150',1,'BOX150',0.25);"
+            "UPDATE z9sche SET Id_Line='PACK' WHERE LENGTH(OrderId)=1;"
             "REPLACE INTO z9mapr (Id,Equiv) VALUES ('PK01-BOX150',0.5),(CONCAT('PK01-',%1),4);"
             "INSERT INTO z9tsio (Id,MachDate,Id2,IO,Id_Prod,QT,Target) VALUES ('P1','PK01%2','A',1,%1,3,1.6),"
             "('P2','PK01%2','A',1,'PUMP100',1,1000);"
@@ -48,10 +58,13 @@ protected:
         EXPECT_TRUE(window.ShowIt({.machine = u"PK01"_s}));
         EXPECT_TRUE(other.ShowIt({.machine = u"PK01"_s}));
         materials.load();
+        planned.load();
+        caller.showModeless();
         caller.setObjectName(u"frmTimeProduct"_s);
     }
     ~RandomStockTest() override {
-        database().run(u"DROP VIEW IF EXISTS factors"_s);
+        database().run(u"DROP VIEW IF EXISTS factors;DELETE FROM z9conf WHERE Var='RealTimeDays'"_s);
+        settings().read();
         localform::setDecimalSymbol({});
     }
 
@@ -137,7 +150,7 @@ protected:
         const QString now = VarnekUtiCommon::GetNowStamp();
         const int kind = below(5);
         QString error;
-        if (kind == 4 && order.Recurring == 0) {
+        if (kind == 4 && order.Recurring == 0 && !order.Started.isEmpty()) {
             const QString other = order.OrderId == u"A" ? u"B"_s : u"A"_s;
             runInTransaction([&] {
                 return sche::MoveRecords(order.Id, order.OrderId, other) &&
@@ -168,13 +181,63 @@ protected:
                                           error);
     }
 
+    // One of its periods began earlier or later, and the order takes what others have made since.
+    QString correctStart() {
+        logOn(u"ADMIN"_s);
+        sche order;
+        order.GetRecordById(oneOf(orders()));
+        const QString now = VarnekUtiCommon::GetNowStamp();
+        planned.ShowIt({.from = VarnekUtiCommon::StampAfter(now, -86400),
+                        .to = VarnekUtiCommon::StampAfter(now, 86400),
+                        .machine = u"PK01"_s,
+                        .line = u"PACK"_s,
+                        .refresh = true,
+                        .status = order.Status,
+                        .search = true,
+                        .returnTo = &caller});
+        auto &list = hand::control<ui::DrawGrid>(planned, u"grdSchedule"_s);
+        for (int row = 0; row < list.rows(); ++row) {
+            if (list.cellText(row, sche::ColId) == order.Id)
+                hand::click(list, list.cellRect(row, sche::ColOrderId).center());
+        }
+        const auto press = [&](const QString &name) {
+            emit hand::control<TarskButton>(planned, name).clicked();
+        };
+        press(u"cmdSchePeriods"_s);
+        QString start;
+        if (auto &periods = hand::control<ui::FlexGrid>(planned, u"mshSchePeriods"_s); periods.visible()) {
+            hand::click(periods, periods.cellRect(periods.rows() - 1 - below(3), 5).center());
+            const QStringList made =
+                rows(u"SELECT RIGHT(MachDate,14) FROM z9tspr WHERE MachDate BETWEEN 'PK01%1' AND 'PK01%2' "
+                     "ORDER BY MachDate DESC LIMIT 9"_s.arg(began, now))
+                    .split(u'\n');
+            start = VarnekUtiCommon::StampAfter(made[0].isEmpty() ? now : oneOf(made), below(3) - 1);
+            hand::control<ui::TextBox>(planned, u"txtDateFrom"_s).setText(Regional::ToDateStd(start, true));
+            hand::control<ui::TextBox>(planned, u"txtTimeFrom"_s)
+                .setText(VarnekUtiCommon::StampToTimeText(start));
+            press(u"cmdScheUpdQT"_s);
+            press(u"cmdSchePeriods"_s);
+        }
+        logOn(u"SHORVAT"_s);
+        return u"order %1 since %2"_s.arg(order.Id, start);
+    }
+
+    // As far as the plant has recorded.
+    static void moveToHistory() {
+        rows(u"UPDATE z9macs SET LastResultWhen='%1' WHERE Id='IM01'"_s.arg(VarnekUtiCommon::GetNowStamp()));
+        History history;
+        for (int tick = 0; tick < 20; ++tick)
+            history.tick();
+    }
+
     // --- What must hold
     QString typedIds() const { return sqlTextList(QStringList(typed.values()) << QString()); }
     QString materialFaults() const {
-        return rows(u"SELECT 'formula',Id,QA,QB,QT FROM z9tspr JOIN factors ON product=Id_Prod WHERE "
+        return rows(u"SELECT 'formula',Id,QA,QB,QT FROM ever_tspr JOIN factors ON product=Id_Prod WHERE "
                     u"MachDate LIKE "
                     "'PK01%' AND ABS((QA+12*QB)*factor-QT)>1e-6"_s) +
-               rows(u"SELECT 'material',r.Id,r.Id_Prod,r.QT,t.Id_Prod,SUM(t.QT) FROM z9tspr r JOIN z9tsio t "
+               rows(u"SELECT 'material',r.Id,r.Id_Prod,r.QT,t.Id_Prod,SUM(t.QT) FROM ever_tspr r JOIN "
+                    u"ever_tsio t "
                     u"ON "
                     "t.Id2=r.Id JOIN factors ON product=t.Id_Prod LEFT JOIN z9prpr n ON n.Id_Prod1=r.Id_Prod "
                     "AND "
@@ -183,17 +246,25 @@ protected:
                     "BY r.Id,t.Id_Prod HAVING SUM(t.Id IN (%1))=0 AND "
                     "ABS(SUM(t.QT)-MAX(r.QT*COALESCE(n.Qt,0)*factor))>1e-6"_s.arg(typedIds())) +
                rows(
-                   u"SELECT 'missing',r.Id,r.Id_Prod,n.Id_Prod2 FROM z9tspr r JOIN z9prpr n ON "
-                   "n.Id_Prod1=r.Id_Prod LEFT JOIN z9tsio t ON t.Id2=r.Id AND t.Id_Prod=n.Id_Prod2 AND "
+                   u"SELECT 'missing',r.Id,r.Id_Prod,n.Id_Prod2 FROM ever_tspr r JOIN z9prpr n ON "
+                   "n.Id_Prod1=r.Id_Prod LEFT JOIN ever_tsio t ON t.Id2=r.Id AND t.Id_Prod=n.Id_Prod2 AND "
                    "t.MachDate=r.MachDate WHERE r.Id_Prod LIKE 'BOX%' AND r.MachDate LIKE 'PK01%' AND t.Id IS NULL"_s);
+    }
+    static QString fieldFaults() {
+        return rows(
+            u"SELECT 'fields',r.Id,r.Id_Prod,r.QT,GROUP_CONCAT(Id_Field,'=',Val ORDER BY Id_Field) own FROM "
+            u"ever_tspr r "
+            "LEFT JOIN ever_prfi f ON f.Id2=r.Id WHERE r.MachDate LIKE 'PK01%' AND r.Id_Prod LIKE "
+            "'BOX%' GROUP BY r.Id HAVING COALESCE(own,'')<>IF(r.Id_Prod='BOX100','C1=red,W1=2.35','C2=red,W2=3.1')"_s);
     }
     QString stockFaults() const {
         const QString expected = rows(
-            u"SELECT LOWER(lot),SUM(q) FROM (SELECT s.QT q,v.Val lot FROM z9tsst s JOIN z9prfi v ON "
+            u"SELECT LOWER(lot),SUM(q) FROM (SELECT s.QT q,v.Val lot FROM z9tsst s JOIN ever_prfi v ON "
             u"v.Id2=s.Id WHERE "
-            "s.Id_Prod=%1 UNION ALL SELECT -t.QT,v.Val FROM z9tsio t JOIN z9tspr r ON r.Id=t.Id2 JOIN z9prfi "
+            "s.Id_Prod=%1 UNION ALL SELECT -t.QT,v.Val FROM ever_tsio t JOIN ever_tspr r ON r.Id=t.Id2 JOIN "
+            "ever_prfi "
             "v ON "
-            "v.Id2=t.Id JOIN (SELECT MAX(DateTime) at,w.Val lot FROM z9tsst s JOIN z9prfi w ON w.Id2=s.Id "
+            "v.Id2=t.Id JOIN (SELECT MAX(DateTime) at,w.Val lot FROM z9tsst s JOIN ever_prfi w ON w.Id2=s.Id "
             "GROUP BY "
             "w.Val) c ON c.lot=v.Val WHERE t.Id_Prod=%1 AND RIGHT(t.MachDate,14)>c.at) m GROUP BY LOWER(lot)"_s
                 .arg(sqlText(material)));
@@ -218,11 +289,12 @@ protected:
     // Of productions, and of materials that it was told of.
     QStringList reportable() const {
         QStringList all;
-        const QString records = rows(
-            u"SELECT Id,PN,Id_Prod,QT FROM z9tspr WHERE MachDate LIKE 'PK01%' UNION ALL SELECT "
-            u"t.Id,r.PN,t.Id_Prod,"
-            "t.QT/factor FROM z9tsio t JOIN z9tspr r ON r.Id=t.Id2 JOIN factors ON product=t.Id_Prod WHERE "
-            "t.Id_Sync<>''"_s);
+        const QString records =
+            rows(u"SELECT Id,PN,Id_Prod,QT FROM ever_tspr WHERE MachDate LIKE 'PK01%' UNION ALL SELECT "
+                 u"t.Id,r.PN,t.Id_Prod,"
+                 "t.QT/factor FROM ever_tsio t JOIN ever_tspr r ON r.Id=t.Id2 JOIN factors ON "
+                 "product=t.Id_Prod WHERE "
+                 "t.Id_Sync<>''"_s);
         for (const QString &row : records.split(u'\n', Qt::SkipEmptyParts)) {
             const QStringList cells = row.split(u'\t');
             all << ErpAccounts::entry(cells[0], modCommon::SplitLastDashPart(cells[1]).head, cells[2],
@@ -234,6 +306,7 @@ protected:
     }
 
     frmIO materials;
+    frmViewSchedule planned;
     ui::Form caller;
     ErpAccounts erp;
     QSet<QString> typed; // materials with an amount that somebody has entered
@@ -250,6 +323,7 @@ TEST_F(RandomStockTest, MaterialsStockAndErpSystemAgreeAfterEachStep) {
         const auto stored = [] { return rows(u"SELECT Id,QT FROM z9tsio"_s).split(u'\n'); };
         const QStringList before = stored();
         const int kind = below(24);
+        const QString day = VarnekUtiCommon::GetNowStamp().left(8);
         const Tspr owner = record::load<Tspr>({.table = u"TSPR"_s,
                                                .where = u"MachDate LIKE 'PK01%' AND Id_Prod LIKE 'BOX%'"_s,
                                                .orderBy = u"MachDate DESC,Id"_s,
@@ -268,23 +342,30 @@ TEST_F(RandomStockTest, MaterialsStockAndErpSystemAgreeAfterEachStep) {
         } else if (kind < 9) {
             erp.mood = ErpAccounts::Mood(std::max(0, below(4) - 1));
             done << u"ERP %1"_s.arg(int(erp.mood));
-            clockwork::step(3'600'000);
+            clockwork::step((below(5) == 0 ? 36 : 1) * 3'600'000);
+        } else if (kind > 21) {
+            done << correctStart();
         } else if (kind > 17) {
             done << changeOrder();
         } else {
             done << work({oneOf(quantities), QString::number(below(3))});
         }
         refusals.end();
-        if (!refused.isEmpty()) {
-            done.last() += u" without "_s + refused;
-            countedAnew(); // the central station was asked to
+        if (VarnekUtiCommon::GetNowStamp().left(8) != day) {
+            moveToHistory();
+            window.ShowIt({.machine = u"PK01"_s, .refresh = true}); // the other one stays open
+            program().link.lastOpened = Regional::SafeNow();
         }
+        if (!refused.isEmpty())
+            done.last() += u" without "_s + refused;
+        if (!refused.isEmpty() || kind > 21)
+            countedAnew(); // the central station was asked to
         for (int minute = 0; minute < 2 && erp.mood == ErpAccounts::Fine; ++minute) {
             clockwork::step(1000);
             erpLedger::sendOpen(1000);
         }
         const std::string series = (done.join(u", "_s) + u"\n"_s + told.join(u'|').right(500)).toStdString();
-        EXPECT_EQ(orderFaults() + materialFaults() + countedAnew(), QString()) << series;
+        EXPECT_EQ(orderFaults() + materialFaults() + fieldFaults() + countedAnew(), QString()) << series;
         EXPECT_EQ(stockFaults(), QString()) << series;
         if (rows(u"SELECT COUNT(*) FROM z9erpl WHERE State IN (1,2,4)"_s) == u"0") {
             EXPECT_EQ(erp.held(), reportable()) << series;

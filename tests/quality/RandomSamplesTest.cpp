@@ -7,6 +7,7 @@
 #include "quality/frmSPCData.h"
 #include "station/dueMeasures.h"
 #include "tests/app/ProgramTest.h"
+#include "tests/support/seed.h"
 
 #include <random>
 
@@ -222,7 +223,7 @@ protected:
 
     const QStringList products{u"HOUS150"_s, u"HOUS100"_s};
     const QStringList changes{u"INSERT ON z9spcd"_s, u"UPDATE ON z9spca"_s};
-    std::mt19937 random;
+    std::mt19937 random{seedOr(0)};
     Inspector people[2];
     frmLocateSPC search;
     ShownMessages messages;
@@ -233,7 +234,6 @@ protected:
 } // namespace
 
 TEST_F(RandomSamplesTest, EachValueIsStoredOnceAndCountedRight) {
-    random.seed(unsigned(qEnvironmentVariableIntValue("TARSK_SEED")));
     QString done;
     for (int i = 0; i < 80 && !HasFailure(); ++i) {
         done += QString::number(step()) + u' ';

@@ -11,6 +11,7 @@
 #include "scheduling/orderStates.h"
 #include "station/workOrders.h"
 #include "tests/scheduling/PlannerTest.h"
+#include "tests/support/seed.h"
 #include "tests/support/ui/Hand.h"
 
 #include <random>
@@ -227,7 +228,7 @@ protected:
     }
 
     ShownMessages messages;
-    std::mt19937 random{GetParam()};
+    std::mt19937 random{seedOr(GetParam())};
     int records = 0;
     qsizetype heard = 0;
     ui::Form caller{u"frmCaller"_s};

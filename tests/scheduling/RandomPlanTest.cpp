@@ -10,6 +10,7 @@
 #include "scheduling/orderChanges.h"
 #include "scheduling/scheduleCsv.h"
 #include "tests/scheduling/PlanTest.h"
+#include "tests/support/seed.h"
 
 #include <QTemporaryDir>
 #include <random>
@@ -84,7 +85,8 @@ protected:
             }
         }
         messages.answers = {any(2) ? VarnekLan::Yes : VarnekLan::No};
-        willType({localform::dateText(clockwork::localNow().addSecs(any(200) * 900)), u"20"_s, u"0"_s});
+        const QDateTime start = clockwork::localNow().addSecs(any(200) * 900); // perhaps midnight
+        willType({localform::shortDate(start) + u' ' + localform::longTime(start), u"20"_s, u"0"_s});
         press(u"cmdReschedule"_s);
         for (const QString &id : planned) {
             sche order = list.order(list.rowOf(id));
@@ -212,7 +214,7 @@ protected:
     }
 
     const QTemporaryDir folder;
-    std::mt19937 random{1};
+    std::mt19937 random{seedOr(1)};
     const OrderList &list = *form.findChild<OrderList *>();
 };
 

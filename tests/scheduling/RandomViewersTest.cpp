@@ -5,6 +5,7 @@
 #include "station/workOrders.h"
 #include "tests/scheduling/ViewScheduleTest.h"
 #include "tests/support/HttpServer.h"
+#include "tests/support/seed.h"
 
 #include <QUrlQuery>
 
@@ -110,7 +111,7 @@ protected:
         return wrong;
     }
 
-    std::mt19937 random{4};
+    std::mt19937 random{seedOr(4)};
     QString machine;
     std::mutex mutex;
     QHash<QString, int> heard; // statuses by order

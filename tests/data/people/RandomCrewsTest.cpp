@@ -10,6 +10,7 @@
 #include "platform/clock.h"
 #include "tests/support/ScratchDatabase.h"
 #include "tests/support/Texts.h"
+#include "tests/support/seed.h"
 
 #include <random>
 
@@ -91,7 +92,7 @@ protected:
     QStringList steps;
     const QStringList persons{u"Ørn 1"_s, u"o'neil ß"_s, u"高\"%"_s};
     const QStringList machines{u"M1"_s, u"M10"_s, u"SÄGE [2]"_s};
-    std::mt19937 random{20270101};
+    std::mt19937 random{seedOr(20270101)};
     ShownMessages messages;
 };
 
@@ -129,7 +130,8 @@ void RandomCrewsTest::work(bool isAlone) {
         modMain::CrewChanges changes{.machines = {change}, .stamp = stamp};
         modMain::ChangeCrews(changes, error);
     }
-    EXPECT_EQ(error, QString());
+    const bool wasInterrupted = steps.last().startsWith(u"then"_s); // the last place may be gone
+    EXPECT_TRUE(error.isEmpty() || wasInterrupted) << error.toStdString();
 }
 
 TEST_F(RandomCrewsTest, EverybodyIsWhereTheyWereSeenLast) {
