@@ -58,6 +58,24 @@ QString reportedBy(const Change &written) {
     return written.table == u"TSPR"_s ? written.table + written.id() : QString();
 }
 
+// One side has deleted a record, the other one has corrected it: the ERP system keeps nothing of it. It may
+// hear of new pieces before they are stored; what is still to be told follows them.
+bool settleGone(const Change &written) {
+    const bool isToSend = written.table == u"ErpL"_s && written.isInsertion() &&
+                          written.values.section(u'|', 2, 2).toInt() == ErpL::ToSend;
+    if (written.isInsertion() && !isToSend)
+        return false;
+    const QString link = isToSend ? written.values.section(u'|', 1, 1) : written.table + written.id();
+    const QString table = link.left(4), id = link.mid(4);
+    if (id.isEmpty() || (table != u"TSPR"_s && table != u"TSIO"_s))
+        return false;
+    const auto rows = database::query(
+        u"SELECT 1 FROM %1 WHERE Id=? UNION SELECT 1 FROM %1_h WHERE Id=?"_s.arg(sqlTable(table)), {id, id});
+    if (rows->rowCount() == 0)
+        erpLedger::settleGone(table, id);
+    return rows->rowCount() == 0;
+}
+
 // What off-line terminals have brought lately.
 struct Brought {
     QString stamp;
@@ -91,10 +109,9 @@ const QList<Change> &MissedUpdates::missedBy(const TerminalMessage &message, con
 bool MissedUpdates::repeat(const TerminalMessage &message) {
     const Change written(message.change);
     const database::WritesOfData writes;
-    // Others may have corrected it meanwhile.
-    if (written.isRemoval() && !written.id().isEmpty() &&
-        (written.table == u"TSPR"_s || written.table == u"TSIO"_s))
-        erpLedger::settleGone(written.table, written.id());
+    const bool isHandedOver = message.content == u"[SM]"_s; // the records may follow
+    if (!isHandedOver && settleGone(written))
+        return written.isInsertion();
     if (written.id().isEmpty() || written.isRemoval())
         return false;
     remember(written);

@@ -389,7 +389,7 @@ TEST_F(CutOffTest, WhatWasRecordedForAFormerNumberFollowsAlsoLater) {
 }
 
 // T03 deletes R1, which somebody corrects on line before the station hears of it, both correct R3, and the
-// ERP system has heard of R4 before it was stored.
+// ERP system has heard of R4 before it was stored. T03 also corrects R2 and R5, which somebody has deleted.
 TEST_F(CutOffTest, TheErpSystemKeepsWhatThePlantHasAfterACut) {
     database().run(
         u"INSERT INTO z9pers (Id,Lang) VALUES ('BOB','en');"
@@ -405,9 +405,13 @@ TEST_F(CutOffTest, TheErpSystemKeepsWhatThePlantHasAfterACut) {
     send(u"ErpL\tI\tE4|TSPRR3|1||M1&A-10&R3&&&P1&&&&Produced&&&&&20&0\t"_s);
     send(u"ErpL\tI\tE5|TSPRR4|0|ERP4|M1&A-10&R4&&&P1&&&&Produced&&&&&7&0\t"_s);
     send(u"TSPR\tI\tR4|M120240105100000|A-10|P1|0|0|0|7\t"_s);
+    send(u"TSPR\tUO\tQT=9\tId=R2"_s);
+    send(u"ErpL\tI\tE6|TSPRR2|1||M1&A-10&R2&&&P1&&&&Produced&&&&&9&0\t"_s);
+    send(u"ErpL\tI\tE7|TSPRR5|0|ERP5|M1&A-10&R5&&&P1&&&&Produced&&&&&8&0\t"_s);
+    send(u"TSPR\tUO\tQT=8\tId=R5"_s);
     EXPECT_EQ(
         database().run(u"SELECT Link,State,SUBSTRING_INDEX(Report,'&',-2) FROM z9erpl ORDER BY Link,State"_s),
-        u"TSPRR1\t2\t\nTSPRR3\t1\t20&0\nTSPRR3\t2\t25&0\nTSPRR4\t0\t7&0\n"_s);
+        u"TSPRR1\t2\t\nTSPRR3\t1\t20&0\nTSPRR3\t2\t25&0\nTSPRR4\t0\t7&0\nTSPRR5\t2\t8&0\n"_s);
     EXPECT_EQ(database().run(u"SELECT Destination,Link FROM z9regi"_s), u"BOB\tTSPRR1\n"_s);
 }
 
