@@ -78,7 +78,8 @@ bool frmTimeProduct::followShiftWithEntries() {
     const QString shown = StrDateTime;
     return followShift(m_isTimeTyped ? txtTime->text() : QString(), m_entries,
                        [this] { SetEditorMode(Editor); }) &&
-           (StrDateTime == shown || followMachineNow()); // what was made at the time that was typed
+           (StrDateTime == shown || // else they show what was made at the time that was typed
+            (followMachineNow() && !CheckEntryFields(false, true)));
 }
 
 void frmTimeProduct::insertFromEntries() {

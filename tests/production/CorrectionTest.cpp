@@ -327,6 +327,26 @@ TEST_F(RecordingTest, ScrapThatWasGoodHasWeightAndPack) {
               u"P1=12,W1=2.35"_s);
 }
 
+// The machine has made nothing good yet, and the chosen scrap is of the former shift.
+TEST_F(RecordingTest, PiecesOfTheNextShiftNeedAProduct) {
+    clockwork::freezeAt(clockwork::localNow());
+    rows(u"UPDATE z9macs SET Id_Prod='',PN='' WHERE Id='PK01';DELETE FROM z9scst WHERE Id_Mach='PK01';"
+         "DELETE FROM z9sche WHERE MachDate LIKE 'PK01%';DELETE FROM z9tspr WHERE MachDate LIKE "
+         "'PK01%';INSERT INTO z9tspr (Id,MachDate,Id_Prod,QT) VALUES "
+         "('S','PK01%1','SCRAP',3)"_s.arg(VarnekUtiCommon::GetNowStamp()));
+    window.ShowIt({.machine = u"PK01"_s, .refresh = true});
+    press(u"cmdEditProd"_s);
+    hand::click(grid(), grid().cellRect(lastRow(), 1).center());
+    clockwork::step(4 * 3'600'000); // half past two
+    enter(u"txtTime"_s, u"14:20:00"_s);
+    emit control<ui::TextBox>(u"txtTime"_s).lostFocus();
+    enter(u"txtQ"_s, u"5"_s, 0);
+    press(u"cmdInsert"_s);
+    EXPECT_EQ(rows(u"SELECT Id,Id_Prod FROM z9tspr WHERE MachDate LIKE 'PK01%'"_s), u"S\tSCRAP"_s);
+    EXPECT_EQ(told, QStringList(VarnekLan::GetMessageText(u"NOTEMPTYInsRes"_s)));
+    clockwork::unfreeze();
+}
+
 // Where people enter what was used, nobody has yet.
 TEST_F(RecordingTest, AnotherProductDoesNotNeedTheFormerMaterials) {
     program().options.SetQtToZero = true;
