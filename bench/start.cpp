@@ -15,7 +15,7 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-constexpr double goal = 1.2;
+constexpr double goal = 1.8; // 30 ms are for the splash, which window managers frame after it is seen
 
 // All files beside the program but the restarter, which would stay when it ends.
 QString copyProgram(const QString &folder) {
