@@ -518,9 +518,11 @@ TEST_F(MonitorTest, ComputesIndicatorsOfMachinesAndAreas) {
             u"SELECT COUNT(*) FROM z9oees WHERE OEE2A NOT BETWEEN 0.3 AND 1 OR OEE2P NOT BETWEEN 0.5 AND 1.2 "
             "OR OEE2Q NOT BETWEEN 0.9 AND 1"_s),
         u"0"_s);
-    EXPECT_EQ(value(u"SELECT GROUP_CONCAT(OCE1 ORDER BY Id) FROM z9oces WHERE Id IN ('IM02','IM03')"_s),
-              u"50,100"_s);
-    EXPECT_EQ(value(u"SELECT ABS(OPCE1-50*OEE1A*OEE1P*OEE1Q)<0.01 FROM z9oces c JOIN z9oees o ON o.Id=c.Id "
+    // A second may have passed.
+    EXPECT_EQ(
+        value(u"SELECT GROUP_CONCAT(ROUND(OCE1,1) ORDER BY Id) FROM z9oces WHERE Id IN ('IM02','IM03')"_s),
+        u"50.0,100.0"_s);
+    EXPECT_EQ(value(u"SELECT ABS(OPCE1-OCE1*OEE1A*OEE1P*OEE1Q)<0.01 FROM z9oces c JOIN z9oees o ON o.Id=c.Id "
                     "WHERE c.Id='IM02'"_s),
               u"1"_s);
     // Each failure counts once for all products and once for the one that was made.
