@@ -299,6 +299,19 @@ bool ModifyPeriod(const Tstu &period, const TimeUsageChange &change, bool &hasLa
     return Modification(period, change).run(hasLaunched);
 }
 
+// Those with a cause, and those that somebody has written about, by their names.
+static QStringList explainedAmong(const QList<Tstu> &periods) {
+    const auto comments = commentsOn(periods);
+    QStringList names;
+    for (const Tstu &period : periods) {
+        const QString comment = comments.value(period.Id);
+        const bool hasCause = period.Id_TU != unjustified && Tius::GetType(period.Id_TU) != Tius::Production;
+        if (hasCause || !comment.isEmpty())
+            names << periodName(period.place(), comment);
+    }
+    return names;
+}
+
 bool MayReplace(const TimeUsageChange &change, const Tstu &modified) {
     const bool isNew = modified.Id.isEmpty();
     Tstu placed;
@@ -307,18 +320,15 @@ bool MayReplace(const TimeUsageChange &change, const Tstu &modified) {
                                     .end = isNew ? change.end : Modification(modified, change).end(),
                                     .timeUsage = change.timeUsage,
                                     .author = program().person.Id});
-    const QList<Tstu> covered = placed.Covered({.isPresent = !isNew});
-    const auto comments = commentsOn(covered);
-    QStringList lost;
-    for (const Tstu &period : covered) {
-        const QString comment = comments.value(period.Id);
-        const bool isExplained =
-            period.Id_TU != unjustified && Tius::GetType(period.Id_TU) != Tius::Production;
-        if (isExplained || !comment.isEmpty())
-            lost << periodName(period.place(), comment);
+    // Others may enter a stop while the question is open: that one is named, too.
+    for (QStringList agreed;;) {
+        const QStringList lost = explainedAmong(placed.Covered({.isPresent = !isNew}));
+        if (lost.isEmpty() || lost == agreed)
+            return true;
+        if (VarnekLan::ShowMessage(u"TimeUsagesReplaced"_s, VarnekLan::FirstNames(lost)) != VarnekLan::Yes)
+            return false;
+        agreed = lost;
     }
-    return lost.isEmpty() ||
-           VarnekLan::ShowMessage(u"TimeUsagesReplaced"_s, VarnekLan::FirstNames(lost)) == VarnekLan::Yes;
 }
 
 // --- Deleting

@@ -1,6 +1,7 @@
 // Stops get their causes, and the machine's periods stay without gaps whatever is done to them.
 #include "app/recordLinks.h"
 #include "app/screens.h"
+#include "core/system/ScopeGuard.h"
 #include "production/frmTimeSheet.h"
 #include "tests/production/ProductionTest.h"
 #include "tests/support/WaitingMessages.h"
@@ -281,6 +282,23 @@ TEST_F(TimeSheetTest, ExplainedStopsVanishOnlyWhenThePersonWantsIt) {
         << told.first().toStdString();
     EXPECT_EQ(periods(), before);
     EXPECT_EQ(text(u"txtEndTime"_s), u"07:30:00"_s);
+    told.clear();
+    {
+        // A colleague knows another cause while the question is open.
+        const auto ask = VarnekLan::messageBox;
+        const ScopedValue<VarnekLan::MessageBox> hook(
+            VarnekLan::messageBox, [&](const QString &text, int style) {
+                if (told.isEmpty())
+                    database().run(u"UPDATE z9tstu SET Id_TU='MECH' WHERE Id='P2'"_s);
+                return ask(text, style);
+            });
+        answers = {VarnekLan::Yes, VarnekLan::No};
+        insertUntil(u"07:30:00"_s);
+    }
+    ASSERT_EQ(told.size(), 2);
+    EXPECT_TRUE(told.last().contains(u"\nMECH-"_s)) << told.last().toStdString();
+    database().run(u"UPDATE z9tstu SET Id_TU='TOOL' WHERE Id='P2'"_s);
+    EXPECT_EQ(periods(), before);
     told.clear();
     insertUntil(u"07:10:00"_s); // the stop goes on behind it
     EXPECT_EQ(told, QStringList());
