@@ -158,15 +158,14 @@ public:
         row.LastResultPaused = quint8(m_results.text(machine, 3).toInt());
         row.LastResultId_Paused = m_results.text(machine, 4);
         row.LastResultModified = m_results.text(machine, 5);
-        const auto renew = [&](const QString &value, const QString &start, QString &kept, QString &since) {
-            if (kept != value || since.isEmpty())
-                since = start;
-            kept = value;
-        };
         row.Id_Prod = m_results.text(machine, 6);
         row.Id_ProdSince = m_productStarts.value(machine.Id);
         const orderOfPieces::Found order = orderOf(machine, row);
-        renew(order.OrderId, order.since.isEmpty() ? row.LastResultWhen : order.since, row.PN, row.PNSince);
+        if (!order.since.isEmpty()) // which planners may correct
+            row.PNSince = order.since;
+        else if (row.PN != order.OrderId || row.PNSince.isEmpty())
+            row.PNSince = row.LastResultWhen;
+        row.PN = order.OrderId;
     }
 
 private:

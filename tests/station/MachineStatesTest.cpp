@@ -200,4 +200,9 @@ TEST_F(MachineStatesTest, TheLiveRowShowsWhatHolds) {
             "INSERT INTO z9tspr (Id,MachDate,Id_Prod,PN,QT) VALUES ('1','M120240515090000','P','A-10',5)"_s),
         u"MECH\tP\tA-10"_s);
     EXPECT_EQ(shown(u"DELETE FROM z9tspr"_s), u"MECH"_s) << "its only production was a mistake";
+    // A planner corrects when its order began.
+    shown(u"INSERT INTO z9sche (Id,OrderId,Id_Prod,Status) VALUES ('O','A-10','P',2);"
+          "INSERT INTO z9scst (Id,Id2,Id_Mach,Status,Created) VALUES ('S','O','M1',2,'20240515083000')"_s);
+    shown(u"UPDATE z9scst SET Created='20240515081000'"_s);
+    EXPECT_EQ(database().run(u"SELECT PN,PNSince FROM z9macs"_s).trimmed(), u"A-10\t20240515081000"_s);
 }
