@@ -190,6 +190,7 @@ private:
         QString text; // of the prompt for percentages
         QString label;
     };
+    static void tellNotWorking(const QString &orderId); // empty: none was running
     bool checkOrder(const QString &orderId, const QString &stamp, OrderInfo &order);
     bool askQuantities(bool automatic, const OrderInfo &order);
     Inserted insertQuantity(bool asksForFields, bool automatic);

@@ -115,9 +115,13 @@ void frmTimeProduct::insertFromEntries() {
                (BytProdType != modMain::GoodProduct || standsForOthers ||
                 order.Id_Prod == txtProductId->text());
     };
-    if (m_machine.LimProdToSche != 0 && !isOfOrder() &&
-        !ConfirmsOrder(order, txtProductId->text(), CurrentPerson().HasRole(Pers::Supervisor)))
-        return;
+    if (m_machine.LimProdToSche != 0 && !isOfOrder()) {
+        const bool mayDecide = CurrentPerson().HasRole(Pers::Supervisor);
+        if (txtPN->text().isEmpty() && order.Id.isEmpty() && !mayDecide)
+            return tellNotWorking({});
+        if (!ConfirmsOrder(order, txtProductId->text(), mayDecide))
+            return;
+    }
     const bool staysNow = isNow && !modMain::HasBegunAnother(StrId_Process, asked);
     const auto complete = [&](PreparedProduction &) { return checkIn.apply(); };
     const Inserted inserted = record({.stamp = staysNow ? QString() : stamp,

@@ -71,6 +71,11 @@ void frmTimeProduct::quickInsert(int prodType, bool automatic) {
         unselectRows();
     if (!clockIsTrusted() || !takeGoodProduct())
         return;
+    // Where no order runs, no product helps.
+    if (m_machine.LimProdToSche != 0 && txtProductId->text().isEmpty() && moment().isEmpty() &&
+        !options.RequestTimeForBadResults && !sche().ProcessHasOrderInStatus(StrId_Process, Scst::Working) &&
+        Prod::GetGrouper(StrId_Process, u"0"_s, modMain::PresentStamp(StrId_Process)).isEmpty())
+        return tellNotWorking({});
     if (CheckEntryFields(false, true)) { // the time is asked for where it counts
         if (txtProductId->text().isEmpty() && !cmdEditProd->enabled())
             // The entries are not for everybody, a product is: what was pressed goes on with it.
@@ -161,14 +166,18 @@ bool frmTimeProduct::askOrder(QString &orderId, const QString &stamp, bool asks)
     return false;
 }
 
+void frmTimeProduct::tellNotWorking(const QString &orderId) {
+    if (!VarnekUti::TellUnanswered({}))
+        VarnekLan::ShowMessage(orderId.isEmpty() ? u"NoOrderWasRunning"_s : u"NeedCurrentOrderOnMach"_s,
+                               VarnekLan::TranslateText(u"ViewSchedule"_s));
+}
+
 // Machines that produce for orders: it must have been at work, and the ERP system may want only its last
 // operation.
 bool frmTimeProduct::checkOrder(const QString &orderId, const QString &stamp, OrderInfo &info) {
     sche order;
     if (!order.OrderWasWorkingOnMach(StrId_Process, orderId, stamp)) {
-        if (!VarnekUti::TellUnanswered({}))
-            VarnekLan::ShowMessage(orderId.isEmpty() ? u"NoOrderWasRunning"_s : u"NeedCurrentOrderOnMach"_s,
-                                   VarnekLan::TranslateText(u"ViewSchedule"_s));
+        tellNotWorking(orderId);
         return false;
     }
     if (order.Id_Prod != txtProductId->text() && BytProdType == modMain::GoodProduct) {

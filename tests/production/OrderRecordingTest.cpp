@@ -95,6 +95,16 @@ TEST_F(RecordingTest, WhoRecordsWithoutAnOrderReadsWhereToStartOne) {
                                                           VarnekLan::TranslateText(u"ViewSchedule"_s))));
 }
 
+// On a new machine, no product stands in the entries, either.
+TEST_F(RecordingTest, WithoutAnOrderNoProductIsAskedFor) {
+    rows(u"UPDATE z9mach SET LimProdToSche=1; DELETE FROM z9tspr; DELETE FROM z9scst; DELETE FROM z9sche"_s);
+    window.StrId_Process.clear();
+    ASSERT_TRUE(window.ShowIt({.machine = u"PK01"_s}));
+    press(u"cmdIns1Prod"_s);
+    EXPECT_EQ(told, QStringList(VarnekLan::GetMessageText(u"NoOrderWasRunning"_s,
+                                                          VarnekLan::TranslateText(u"ViewSchedule"_s))));
+}
+
 // A record without an order joins the one that was running, when its empty cell is pressed.
 TEST_F(RecordingTest, AForgottenOrderIsOffered) {
     clockwork::freezeAt(clockwork::localNow());
