@@ -90,6 +90,14 @@ std::optional<int> samplesOf(const Meas &measure, const QString &since = {}) {
     return {};
 }
 
+// That samples were judged by or taken with. First limits take nothing away.
+bool replacesPast(const Meas &former, const Meas &typed) {
+    const bool hasControl = former.LCL < former.UCL;
+    return (former.hasTolerance() && (typed.LL != former.LL || typed.UL != former.UL)) ||
+           (hasControl && (typed.LCL != former.LCL || typed.UCL != former.UCL)) ||
+           typed.Id_Sour != former.Id_Sour;
+}
+
 // Charts only offer measures that are there, and judge samples by the versions that are there.
 bool wantsItWith(int samples, const Meas &measure, const QString &question) {
     return VarnekLan::ShowMessage(question, measure.Id_Meas(), QString::number(samples)) == VarnekLan::Yes;
@@ -224,7 +232,7 @@ bool frmConfSPC::isOnlyVersion(const Meas &measure) const {
 }
 
 bool frmConfSPC::mayModify(const Meas &former, const Meas &typed) const {
-    if (typed.Id == former.Id && typed.Id_Mach == former.Id_Mach)
+    if (typed.Id == former.Id && typed.Id_Mach == former.Id_Mach && !replacesPast(former, typed))
         return true;
     const bool isGone = typed.Id_Meas() != former.Id_Meas() && isOnlyVersion(former);
     const auto samples = samplesOf(

@@ -113,10 +113,12 @@ private:
     bool isComplete(int row, const Change &change);
     bool RowChange(int row, const QString &person, const Change &change, Changed &changed);
     bool follow(const ListedTask &row, Changed &changed);
+    static void tellLeftState(const ListedTask &row);
     void setState(const QString &machine, const QString &timeUsage, Changed &changed);
     void settle(const Change &change, const Changed &changed);
     void answerRow(int status);
     void start();
+    QString nameOf(int row);
     void reschedule();
     void deleteMarked();
     void tickPressed(int row, int column);

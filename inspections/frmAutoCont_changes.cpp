@@ -13,6 +13,7 @@
 #include "core/localstore/VarnecPDB.h"
 #include "core/system/ScopeGuard.h"
 #include "core/ui/grids.h"
+#include "data/machine/Tius.h"
 #include "data/order/orderOfPieces.h"
 #include "data/people/Pers.h"
 #include "data/record/Tstu.h"
@@ -131,13 +132,15 @@ bool frmAutoCont::mayChange(const ListedTask &row, Change &change) {
         VarnekLan::ShowMessage(u"NotAnsweredYet"_s);
         return false;
     }
-    if (!change.setsStatus() || !answers(row, change.status) || !row.isClosed())
+    const bool isAnswered = change.setsStatus() && answers(row, change.status);
+    if (!row.isClosed() || !(isAnswered || change.kind == Change::Start))
         return true;
     if (!mayEnter(row)) {
         VarnekLan::ShowMessage(u"AutoCtrlNotSt"_s);
         return false;
     }
-    return change.status == Ctrl::Pending || !change.closed.isEmpty() || askClosingTime(change);
+    return !isAnswered || change.status == Ctrl::Pending || !change.closed.isEmpty() ||
+           askClosingTime(change);
 }
 
 // From then on the next one is counted.
@@ -180,6 +183,8 @@ bool frmAutoCont::RowChange(int row, const QString &person, const Change &change
     const auto apply = [&](Ctrl &control) {
         if (isAnswered)
             control.Answer(quint8(change.status), change.closed.isEmpty() ? now : change.closed, person);
+        if (isAnswered && !change.closed.isEmpty())
+            control.Ended = change.closed; // whatever the answer: somebody was asked for it
         if (change.kind == Change::Start)
             control.Begin(now, person);
         if (change.kind == Change::Move)
@@ -187,6 +192,7 @@ bool frmAutoCont::RowChange(int row, const QString &person, const Change &change
         if (change.kind == Change::Approve)
             control.Approve(person);
     };
+    const int former = task.control.Status;
     const QString id = task.control.Id; // none is left when somebody has deleted it
     const Ctrl::Stored stored = task.control.Store(apply);
     if (stored == Ctrl::Stored::Refused) {
@@ -206,6 +212,8 @@ bool frmAutoCont::RowChange(int row, const QString &person, const Change &change
         tell(u"Started"_s);
     if (change.kind == Change::Approve && !wasApproved)
         tell(u"Approved"_s);
+    if (former == Ctrl::Marked3 && task.control.Status == Ctrl::Pending)
+        tellLeftState(task);
     const bool isDone = !isAnswered || follow(task, changed);
     trace("RowChange", task, u"line 50"_s);
     return isDone;
@@ -230,6 +238,15 @@ bool frmAutoCont::follow(const ListedTask &row, Changed &changed) {
     return isDone;
 }
 
+// Of a "not OK" that was taken back: nobody else knows what the machine does now.
+void frmAutoCont::tellLeftState(const ListedTask &row) {
+    const QString machine = row.machine(), &timeUsage = row.task->Id_TU_TS1;
+    Tstu present;
+    if (!timeUsage.isEmpty() && present.GetStatusByTime(machine, modMain::PresentStamp(machine)) &&
+        present.Id_TU == timeUsage)
+        VarnekLan::ShowMessage(u"MachineKeepsState"_s, machine, Tius::GetDescription(timeUsage));
+}
+
 // The time sheet knows who may enter the state and what must be said about it; it stays hidden.
 void frmAutoCont::setState(const QString &machine, const QString &timeUsage, Changed &changed) {
     Tstu present;
@@ -246,8 +263,11 @@ void frmAutoCont::setState(const QString &machine, const QString &timeUsage, Cha
 void frmAutoCont::settle(const Change &change, const Changed &changed) {
     // A second press would take the answer back.
     const auto tell = qScopeGuard([&] { changed.rows > 0 ? ui::tellContentReplaced() : void(); });
-    if (change.kind == Change::Start && changed.rows > 0)
+    if (change.kind == Change::Start && changed.rows > 0) {
+        if (m_fields.IsFieldsPanelVisible())
+            m_fields.ShowFirstField();
         cmdStart->setEnabled(false); // until a task is chosen: the first moment counts
+    }
     if (!changed.elsewhere.isEmpty())
         return showAgain(changed.elsewhere);
     if (changed.mustReload)
@@ -324,11 +344,27 @@ bool frmAutoCont::isStatusChosen() {
     return false;
 }
 
+// In questions.
+QString frmAutoCont::nameOf(int row) {
+    return u"%1, %2, %3"_s.arg(listed(row).task->Id, mshAuto->cellText(row, NameColumn),
+                               modMain::DateWithMidnight(listed(row).due()));
+}
+
 void frmAutoCont::reschedule() {
-    if (markedRows().isEmpty()) {
+    const QList<int> rows = markedRows();
+    if (rows.isEmpty()) {
         VarnekLan::ShowMessage(u"SelectInGrid"_s);
         return;
     }
+    QStringList answered;
+    for (const int row : rows) {
+        if (listed(row).control.IsAnswered())
+            answered << listed(row).control.Id_Perf + u": "_s + nameOf(row);
+    }
+    if (!areLive(rows) ||
+        (!answered.isEmpty() &&
+         VarnekLan::ShowMessage(u"MoveTakesAnswers"_s, VarnekLan::FirstNames(answered)) != VarnekLan::Yes))
+        return;
     const QDateTime due = VarnekUtiCommon::StampToDate(listed(std::max(1, currentRow())).due());
     const auto newDue = questions::askDateTime(u"RepDueDate"_s, due, u"NewDateTime"_s);
     if (newDue && isStatusChosen())
@@ -342,10 +378,8 @@ void frmAutoCont::deleteMarked() {
         return;
     }
     QStringList names;
-    for (const int row : std::as_const(rows)) {
-        names << u"%1, %2, %3"_s.arg(listed(row).task->Id, mshAuto->cellText(row, NameColumn),
-                                     modMain::DateWithMidnight(listed(row).due()));
-    }
+    for (const int row : std::as_const(rows))
+        names << nameOf(row);
     if (!areLive(rows) || !VarnekLan::ConfirmsDeletion(names))
         return;
     m_fields.ClearFieldsModified();

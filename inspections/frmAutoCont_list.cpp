@@ -444,6 +444,8 @@ bool frmAutoCont::saveValues() {
         return false;
     const Ctrl::Stored stored = control.Store([](Ctrl &) {});
     m_hasTyped = stored == Ctrl::Stored::Refused;
+    if (stored == Ctrl::Stored::Yes)
+        showRow(row); // approvals may have gone
     if (stored == Ctrl::Stored::Refused)
         record::tellRefused(VarnekLan::TranslateText(u"cmdFields"_s));
     if (stored == Ctrl::Stored::ChangedElsewhere) {

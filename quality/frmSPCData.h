@@ -116,6 +116,7 @@ private:
 
     // --- Storing (frmSPCData_accept.cpp)
     void accept();
+    bool mayAddTo(const QString &moment) const;
     bool isExplained();
     QList<capturedValues::AnsweredAlert> answeredAlerts() const;
     bool store(const QString &moment);

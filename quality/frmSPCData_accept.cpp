@@ -19,8 +19,9 @@ void frmSPCData::accept() {
     const QString alert = VarnekUtiCommon::StampOf(m_alerts.section(u';', 0, 0));
     const QString until = !lot.isEmpty() ? lot : !alert.isEmpty() ? alert : modMain::PresentStamp(machine());
     // One moment for all of them: it is part of their key.
-    const QString moment = lot.isEmpty() && alert.isEmpty() && !m_moment.isEmpty() ? m_moment : until;
-    if (!store(moment))
+    const bool isTyped = lot.isEmpty() && alert.isEmpty() && !m_moment.isEmpty();
+    const QString moment = isTyped ? m_moment : until;
+    if ((isTyped && !mayAddTo(moment)) || !store(moment))
         return;
     const QList<SampleSheet::Column> columns = m_sheet.columns();
     clearSheet(); // nobody stores it twice
@@ -34,6 +35,19 @@ void frmSPCData::accept() {
         judge(column.measure, moment, taken, use);
     if (use == m_use)
         goOn();
+}
+
+// Who takes one value of a stored sample again takes all of them.
+bool frmSPCData::mayAddTo(const QString &moment) const {
+    QStringList taken;
+    for (const SampleSheet::Column &column : m_sheet.columns()) {
+        const QString code = column.measure.Id_Meas();
+        const QStringList key{{}, machine(), m_product, programId(), code, moment};
+        if (!Spcd::LoadDataById2s(key.join(u'-')).isEmpty())
+            taken << code;
+    }
+    return taken.isEmpty() ||
+           VarnekLan::ShowMessage(u"SamplesOfThatTime"_s, taken.join(u", "_s)) == VarnekLan::Yes;
 }
 
 bool frmSPCData::isExplained() {

@@ -1,5 +1,6 @@
 #include "data/quality/Ctrl.h"
 
+#include "core/common/Regional.h"
 #include "core/db/keyRange.h"
 #include "core/db/requireAnswer.h"
 #include "core/db/runInTransaction.h"
@@ -7,6 +8,7 @@
 #include "data/fields/fieldChecks.h"
 #include "data/fields/fieldTexts.h"
 #include "data/recordChanges.h"
+#include "platform/regional.h"
 
 using namespace Qt::StringLiterals;
 
@@ -37,10 +39,12 @@ bool Ctrl::TaskGen(const NewTask &task, const modFieldsGen::EnteredValues &field
     return runInTransaction(
         [&] {
             return record::sendNew(record, error) && modFieldsGen::InsertFieldValues(values, fields) &&
-                   (!task.lapsePending ||
-                    lapse(task.task,
-                          lapsed().where(u"Status"_s, int(Pending)).where(u"Created"_s, now, u"<"_s),
-                          error)) &&
+                   (!task.lapsePending || lapse(task.task,
+                                                lapsed()
+                                                    .where(u"Status"_s, int(Pending))
+                                                    .where(u"Started"_s, QString())
+                                                    .where(u"Created"_s, now, u"<"_s),
+                                                error)) &&
                    lapse(task.task, lapsed().where(u"Status"_s, int(Attention)), error);
         },
         error);
@@ -85,13 +89,18 @@ QSet<QString> Ctrl::TextIsInFields(const QString &task, const QStringList &ids, 
                                    const QString &label, const QString &values) {
     auto sets = modFields::ReadFieldValuesOf(
         ids, modFields::ownerFieldDefs(u"CAuF"_s, task, {}, modFields::AllKinds), u"CAuF"_s, values);
+    // Entries take both decimal symbols.
+    const QString number = VarnekUtiCommon::IsValidValue(searched, VarnekUtiCommon::NumberValue)
+                               ? Regional::ConvertDecimalSymbol(searched, localform::decimalSymbol())
+                               : searched;
     QSet<QString> found;
     for (auto record = sets.begin(); record != sets.end(); ++record) {
         for (Field &field : *record) { // people look for what they see
             for (QString &text : field.ValueTexts)
                 text = modFields::shownText(field, text);
         }
-        if (modFields::MatchFieldValues(searched, label, *record))
+        if (modFields::MatchFieldValues(searched, label, *record) ||
+            (number != searched && modFields::MatchFieldValues(number, label, *record)))
             found << record.key();
     }
     return found;

@@ -68,7 +68,8 @@ struct Ctrl {
     // Writes one of these changes, and only what it changes, together with the results that were entered in
     // the current field set if they are its own. The record becomes the one that is stored now, also when
     // somebody else has answered, moved or deleted (then it has no id) it since it was read; then nothing is
-    // written, neither when somebody else has entered one of the results.
+    // written, neither when somebody else has entered one of the results. Other results take approvals back,
+    // and who approves has read all of them.
     Stored Store(const std::function<void(Ctrl &present)> &change, QString *error = nullptr);
     Stored Delete(QString *error = nullptr) const; // with its values
 

@@ -57,13 +57,13 @@ static bool isAsRead(const Ctrl &read, const Ctrl &present) {
     return read.Id == present.Id && read.Status == present.Status && read.MachDate == present.MachDate;
 }
 
-// Of the results that were entered here, has nobody else entered one meanwhile?
-static bool areResultsAsRead(const QString &id) {
+// Of the results that were entered here, has nobody else entered one meanwhile? Or of all of them?
+static bool areResultsAsRead(const QString &id, bool all = false) {
     FieldSet present = modFields::fields();
     modFields::ReadFieldValuesInto(present, u"CAuF"_s, u"CtFi"_s, id, {.matching = true});
     requireAnswer();
-    return std::ranges::equal(present, modFields::fields(), [](const Field &now, const Field &read) {
-        return !read.isChanged() ||
+    return std::ranges::equal(present, modFields::fields(), [all](const Field &now, const Field &read) {
+        return !(all || read.isChanged()) ||
                (now.ValueIds.isEmpty() == read.ValueIds.isEmpty() &&
                 modFields::comparable(now.LoadedTexts) == modFields::comparable(read.LoadedTexts));
     });
@@ -71,8 +71,8 @@ static bool areResultsAsRead(const QString &id) {
 
 Ctrl::Stored Ctrl::Store(const std::function<void(Ctrl &present)> &change, QString *error) {
     const modFields::FieldsState entered = modFields::fieldsState();
-    const bool hasResults = entered.owner.definitions == u"CAuF" && entered.owner.ValueOwnerId == Id &&
-                            !modFields::enteredAnswers().isEmpty();
+    const bool areShown = entered.owner.definitions == u"CAuF" && entered.owner.ValueOwnerId == Id;
+    const bool hasResults = areShown && !modFields::enteredAnswers().isEmpty();
     Ctrl present;
     Stored result = Stored::Refused;
     const bool isStored = runInTransaction(
@@ -80,14 +80,18 @@ Ctrl::Stored Ctrl::Store(const std::function<void(Ctrl &present)> &change, QStri
             modFields::fieldsState() = entered;
             result = Stored::Refused;
             present = held(Id);
-            if (!isAsRead(*this, present) || (hasResults && !areResultsAsRead(Id))) {
+            Ctrl now = present;
+            if (hasResults)
+                now.Approvs.clear(); // they were for the former ones
+            const qsizetype approved = now.Approvs.size();
+            change(now);
+            const bool approves = areShown && now.Approvs.size() > approved;
+            if (!isAsRead(*this, present) || ((hasResults || approves) && !areResultsAsRead(Id, approves))) {
                 result = Stored::ChangedElsewhere;
                 return false;
             }
             if (hasResults && !modFields::SaveControlFieldValues(u"CtFi"_s))
                 return false;
-            Ctrl now = present;
-            change(now);
             if (record::isSame(present, now))
                 return true;
             now.Id_Mod = program().person.Id;

@@ -81,11 +81,12 @@ QStringList Tspr::LoadByPeriod(const QString &machine, const QString &from, cons
 
 Tspr::LotQuantity Tspr::GetQuantityLot(const QString &limit, const QString &machine,
                                        const QString &variable) {
-    // One row a value of each record.
+    // One row a value of each record. What is bad was recorded as good before.
     const auto rows = edb().query(
         u"SELECT t.Id,t.Id_Prod,RIGHT(t.MachDate,14),t.QT,v.Val FROM z9tspr t JOIN z9prfi v ON v.Id2=t.Id "
-        "JOIN z9prof f ON f.Id=v.Id_Field WHERE %1 AND f.Var=%2 ORDER BY t.MachDate DESC,t.Id DESC,v.Id"_s
-            .arg(machineUntil(machine, limit, u"t.MachDate"_s), sqlText(variable)));
+        "JOIN z9prof f ON f.Id=v.Id_Field LEFT JOIN z9prod p ON p.Id=t.Id_Prod WHERE %1 AND f.Var=%2 AND "
+        "COALESCE(p.ProdType,0)=0 ORDER BY t.MachDate DESC,t.Id DESC,v.Id"_s.arg(
+            machineUntil(machine, limit, u"t.MachDate"_s), sqlText(variable)));
     LotQuantity found;
     bool isOutside = true;
     QString moment;

@@ -190,7 +190,22 @@ TEST_F(MeasuresConfigurationTest, NobodyLosesSightOfSamplesUnasked) {
     };
     EXPECT_TRUE(asks(u"txtSinceDate"_s, u"01/06/2026"_s));
     EXPECT_TRUE(asks(u"cmbMachine"_s, u"2"_s));
+    EXPECT_TRUE(asks(u"cmbDataSource"_s, u"1"_s));
     EXPECT_FALSE(asks(u"txtDescMeasure"_s, u"Bore"_s));
+    // First limits replace none.
+    for (const bool isFirst : {true, false}) {
+        chooseMeasure(u"D1"_s);
+        press(window, u"cmdLimits"_s);
+        auto &limits = the<frmConfSPCLimits>();
+        write(limits, u"txtUAL"_s, u"20"_s);
+        write(limits, u"txtUL"_s, isFirst ? u"12"_s : u"11"_s);
+        press(limits, u"cmdAccept"_s);
+        answers = {VarnekLan::No};
+        press(window, u"cmdMeasMod"_s);
+        answers.clear();
+        EXPECT_EQ(std::exchange(told, {}).isEmpty(), isFirst);
+        EXPECT_EQ(rows(u"SELECT UL FROM z9meas"_s), u"12"_s);
+    }
     enterMeasure(u"D1"_s, u"01/06/2026"_s);
     press(window, u"cmdMeasIns"_s);
     write(window, u"txtSinceDate"_s, u"01/07/2026"_s);

@@ -12,7 +12,8 @@ using namespace Qt::StringLiterals;
 class ControlTasksTest : public ProductionTest {
 protected:
     ControlTasksTest() {
-        database().run(u"DELETE FROM z9ctrl;DELETE FROM z9ctfi;DELETE FROM z9regi;UPDATE z9caut SET Img=''"_s);
+        database().run(
+            u"DELETE FROM z9ctrl;DELETE FROM z9ctfi;DELETE FROM z9regi;UPDATE z9caut SET Img=''"_s);
         add(u"1"_s, u"IM03-FIRST"_s, 5);
         add(u"2"_s, u"IM03-FIRST"_s, 10);
         window.load();
@@ -206,6 +207,11 @@ TEST_F(ControlTasksTest, SomeTasksAreNotForEverybody) {
         answer(2);
         EXPECT_EQ(told.join(u' '), one.refusal);
         EXPECT_EQ(states(), one.refusal.isEmpty() ? u"2"_s : u"0"_s);
+        if (one.refusal.isEmpty())
+            continue;
+        press(u"cmdStart"_s); // nor begins what he can't end
+        EXPECT_EQ(told, QStringList(2, one.refusal));
+        EXPECT_EQ(rows(u"SELECT Started FROM z9ctrl"_s), QString());
     }
     logOn(u"SHORVAT"_s, 1 << Pers::Inspects);
     told.clear();
@@ -237,6 +243,9 @@ TEST_F(ControlTasksTest, WhatIsLateIsClosedByWhoApproves) {
         answer(2);
         EXPECT_EQ(states(), u"0"_s);
     }
+    willType({u"05/05/2024 08:30"_s});
+    answer(2);
+    EXPECT_EQ(rows(u"SELECT CONCAT(Status,Ended) FROM z9ctrl"_s), u"220240505083000"_s);
     clockwork::unfreeze();
     EXPECT_EQ(told, QStringList({texts(u"AutoCtrlNotSt"_s), texts(u"FuturDateTimeNotAllowed"_s)}));
 }
@@ -299,6 +308,8 @@ TEST_F(ControlTasksTest, ResultsHaveAPointHoweverTheyAreEntered) {
     press(u"cmdSearch"_s);
     EXPECT_EQ(grid().rows(), 2) << "people look for what they see";
     localform::setDecimalSymbol({});
+    press(u"cmdSearch"_s);
+    EXPECT_EQ(grid().rows(), 2) << "or for what they have typed";
 }
 
 TEST_F(ControlTasksTest, EnterGoesOnToTheNextValue) {
@@ -334,6 +345,7 @@ TEST_F(ControlTasksTest, AStartIsForTheStateInTheFilter) {
     EXPECT_EQ(rows(u"SELECT CONCAT(Status,Id_Perf,Started=Modified) FROM z9ctrl WHERE Id='1'"_s),
               u"0SHORVAT1"_s);
     EXPECT_FALSE(control(u"cmdStart"_s).enabled()); // a later press would move its start
+    EXPECT_EQ(window.activeControl(), &control<ui::TextBox>(u"txtF"_s)) << "scales type there";
     control<ui::ComboBox>(u"cmbStatus"_s).setListIndex(0);
     press(u"cmdStart"_s);
     EXPECT_EQ(told, QStringList(texts(u"CtrlStatusNotValid"_s)));
@@ -368,6 +380,52 @@ TEST_F(ControlTasksTest, NobodyIsOverruledUnseen) {
     press(u"cmdDelete"_s);
     EXPECT_EQ(told.value(1), texts(u"ChangedElsewhere"_s));
     EXPECT_EQ(states(), u"0,0,1"_s);
+}
+
+// An approval is for the results that were there, and that its person has seen.
+TEST_F(ControlTasksTest, OtherResultsAreApprovedAnew) {
+    const auto others = [](const QString &value) {
+        database().run(
+            u"REPLACE INTO z9ctfi (Id,Id2,Id_Field,Val) VALUES ('V','1','IM03-FIRST-BORE','%1')"_s.arg(
+                value));
+    };
+    const QString approvals = u"SELECT Approvs FROM z9ctrl WHERE Id='1'"_s;
+    database().run(u"UPDATE z9ctrl SET Status=1,Approvs='TWEBER' WHERE Id='1'"_s);
+    others(u"25.04"_s);
+    ASSERT_TRUE(window.ShowIn(u"1"_s, nullptr));
+    enter(u"25"_s);
+    EXPECT_EQ(rows(approvals), QString());
+    EXPECT_EQ(grid().cellText(1, 10), QString());
+    others(u"25.04"_s);
+    press(u"cmdApprove"_s);
+    EXPECT_EQ(told, QStringList(texts(u"ChangedElsewhere"_s)));
+    EXPECT_EQ(rows(approvals), QString());
+    press(u"cmdApprove"_s);
+    EXPECT_EQ(rows(approvals), u"SHORVAT"_s);
+}
+
+// What a "not OK" has done to the machine stays when it is taken back, and an answer doesn't go unasked.
+TEST_F(ControlTasksTest, AnAnswerIsTakenBackKnowingly) {
+    database().run(u"DELETE FROM z9ctrl"_s);
+    addTask(u"STOP"_s, u"Id_TU_TS1"_s, u"'CLEA'"_s);
+    add(u"3"_s, u"IM03-STOP"_s, 5);
+    logOn(u"ADMIN"_s);
+    open(1);
+    answer(3);
+    EXPECT_EQ(told, QStringList());
+    answer(3);
+    EXPECT_EQ(told.size(), 1);
+    answer(3);
+    control<ui::ComboBox>(u"cmbStatus"_s).setListIndex(4);
+    press(u"cmdSearch"_s);
+    for (const int reply : {VarnekLan::No, VarnekLan::Yes}) {
+        told.clear();
+        answers = {reply};
+        willType({u"05/05/2030 08:30"_s});
+        press(u"cmdRep"_s);
+        EXPECT_TRUE(told.value(0).contains(u"ADMIN: IM03-STOP"_s));
+        EXPECT_EQ(states(), reply == VarnekLan::No ? u"3"_s : u"0"_s);
+    }
 }
 
 // Of two who enter the results of one inspection, the first one counts.

@@ -504,14 +504,31 @@ TEST_F(CaptureTest, OnlyAMomentThatWasCounts) {
     control("txtTime").setText(u"08:00:00"_s);
     hand::key(control("txtTime"), Qt::Key_Return); // takes over the time, not the value
     EXPECT_TRUE(control<ui::ComboBox>("cmbMachine").enabled());
-    control("txtProduct").setFocus();
-    control("txtProduct").setText(u"HOUS150"_s);
-    hand::key(control("txtProduct"), Qt::Key_Return);
-    auto &programs = control<ui::ComboBox>("cmbProgram");
-    programs.setListIndex(VarnekUti::FindCodeItem(u"ONE"_s, &programs, false));
+    const auto chooseAgain = [this] { // the machine made something else then
+        control("txtProduct").setFocus();
+        control("txtProduct").setText(u"HOUS150"_s);
+        hand::key(control("txtProduct"), Qt::Key_Return);
+        auto &programs = control<ui::ComboBox>("cmbProgram");
+        programs.setListIndex(VarnekUti::FindCodeItem(u"ONE"_s, &programs, false));
+    };
+    chooseAgain();
     enter({u"1e39"_s, u"10"_s, u"10"_s, u"10"_s});
     press("cmdAccept");
-    EXPECT_EQ(stored(u"RIGHT(Id2,14),Value"_s), u"20240506080000:10 20240506080000:10 20240506080000:10"_s);
+    const QString sample = u"20240506080000:10 20240506080000:10 20240506080000:10"_s;
+    EXPECT_EQ(stored(u"RIGHT(Id2,14),Value"_s), sample);
+
+    // Nobody stores a sample twice unasked.
+    ASSERT_TRUE(openProgram(u"ONE"_s));
+    hand::click(control("txtDate"));
+    hand::type(control("txtDate"), u"06/05/2024"_s);
+    type("txtTime", u"08:00:00"_s);
+    chooseAgain();
+    enter({u"10"_s, u"10"_s, u"11"_s});
+    messages.texts.clear();
+    messages.answers = {VarnekLan::No};
+    press("cmdAccept");
+    EXPECT_EQ(messages.texts, QStringList(VarnekLan::GetMessageText(u"SamplesOfThatTime"_s, u"D1"_s)));
+    EXPECT_EQ(stored(u"RIGHT(Id2,14),Value"_s), sample);
 }
 
 TEST_F(CaptureTest, LeavingAsksOnlyAboutValuesThatWait) {

@@ -91,11 +91,13 @@ TEST_F(InspectionsTest, ANewOneEndsThoseThatNobodyHasBegun) {
     database().run(u"INSERT INTO z9cauf (Id,Id2,Var,FType) VALUES ('F1','K1-7','WIDTH',4);"
                    "INSERT INTO z9ctrl (Id,Id_Task,Status,Created) VALUES "
                    "('1','K1-7',0,'20240506110000'),('2','K1-7',4,'20240506110000'),"
-                   "('3','K1-7',1,'20240506110000'),('4','K1-8',0,'20240506110000')"_s);
+                   "('3','K1-7',1,'20240506110000'),('4','K1-8',0,'20240506110000');"
+                   "INSERT INTO z9ctrl (Id,Id_Task,Created,Started) VALUES "
+                   "('0','K1-7','20240506110000','20240506111500')"_s);
     const QString now = u"20240506120000"_s;
     EXPECT_TRUE(Caut::LaunchWhenEvent_Do(u"5"_s, u"K1-7"_s, now, u"K1"_s, u"A-10"_s,
                                          {{u"F1"_s, u"WIDTH"_s, {u"12.5"_s}}}));
-    EXPECT_EQ(ask(u"SELECT GROUP_CONCAT(Status ORDER BY Id) FROM z9ctrl"_s), u"5,5,1,0,0"_s);
+    EXPECT_EQ(ask(u"SELECT GROUP_CONCAT(Status ORDER BY Id) FROM z9ctrl"_s), u"0,5,5,1,0,0"_s);
     EXPECT_EQ(ask(u"SELECT MachDate,Id_Author,PN FROM z9ctrl WHERE Id='5'"_s),
               u"K120240506120000 ANN A-10"_s);
     EXPECT_EQ(ask(u"SELECT Id2,Id_Field,Val FROM z9ctfi"_s), u"5 F1 12.5"_s);
@@ -103,14 +105,14 @@ TEST_F(InspectionsTest, ANewOneEndsThoseThatNobodyHasBegun) {
     // Periodic ones wait side by side.
     database().run(u"UPDATE z9caut SET EvM=60"_s);
     EXPECT_TRUE(Caut::LaunchWhenStatus_Do(u"6"_s, u"K1-7"_s, now, u"K1"_s, {}, {}));
-    EXPECT_EQ(ask(u"SELECT COUNT(*) FROM z9ctrl WHERE Status=0"_s), u"3"_s);
+    EXPECT_EQ(ask(u"SELECT COUNT(*) FROM z9ctrl WHERE Status=0"_s), u"4"_s);
     EXPECT_FALSE(Caut::LaunchWhenEvent_Do(u"7"_s, u"GONE"_s, now, u"K1"_s, {}, {}));
 
     // All or nothing: its fields can't be stored.
     database().run(u"ALTER TABLE z9ctfi ADD CONSTRAINT none CHECK (Id2<>'8')"_s);
     EXPECT_FALSE(Caut::LaunchWhenEvent_Do(u"8"_s, u"K1-7"_s, now, u"K1"_s, {}, {}));
     database().run(u"ALTER TABLE z9ctfi DROP CONSTRAINT none"_s);
-    EXPECT_EQ(ask(u"SELECT COUNT(*) FROM z9ctrl"_s), u"6"_s);
+    EXPECT_EQ(ask(u"SELECT COUNT(*) FROM z9ctrl"_s), u"7"_s);
 }
 
 // What is to be entered while somebody works on the task is not asked for before.

@@ -96,6 +96,13 @@ TEST_F(ProductionTest, SumsUpTheLatestLot) {
     addWithLot(u"b"_s, u"090000"_s, 2, u"X"_s);
     addWithLot(u"c"_s, u"100000"_s, 4, u"Y"_s);
     addWithLot(u"d"_s, u"110000"_s, 8, u"X"_s);
+    // Scrap has a lot, too, and neither ends a run nor counts.
+    database().run(u"INSERT INTO z9prof (Id,Id2,`Order`,Var) VALUES ('SLOT','S1',1,'LOT')"_s);
+    for (const char *time : {"083000", "113000"}) {
+        const QString id = u's' + QString::fromLatin1(time);
+        add(id, u"M1"_s, QString::fromLatin1(time), u"S1"_s, 1);
+        database().run(u"INSERT INTO z9prfi (Id,Id2,Id_Field,Val) VALUES ('L%1','%1','SLOT','X')"_s.arg(id));
+    }
     const Tspr::LotQuantity found = Tspr::GetQuantityLot(u"20240105115959"_s, u"M1"_s, u"LOT"_s);
     EXPECT_EQ(found.quantity, 11);
     EXPECT_EQ(found.lot + found.product, u"XP1"_s);
