@@ -14,6 +14,7 @@
 #include "data/area/peli.h"
 #include "data/area/plantTree.h"
 #include "data/listCaches.h"
+#include "data/order/sche.h"
 #include "data/people/Pers.h"
 #include "data/people/rights.h"
 #include "data/recordChanges.h"
@@ -207,14 +208,19 @@ bool frmAssignAreas::AssignProcessToAreas(const modMain::Choice &areas, QString 
         return LiMa::Create(area, machine, false, error) &&
                Line::AccessGrantToProcesses(area, machine, &error);
     };
-    return std::ranges::all_of(areas.removed(),
+    const QStringList left = areas.removed(), added = areas.added();
+    return std::ranges::all_of(left,
                                [&](const QString &area) {
                                    return !present.contains(area, Qt::CaseInsensitive) ||
                                           change(area, takeOut);
                                }) &&
-           std::ranges::all_of(areas.added(), [&](const QString &area) {
-               return present.contains(area, Qt::CaseInsensitive) || change(area, putInto);
-           });
+           std::ranges::all_of(added,
+                               [&](const QString &area) {
+                                   return present.contains(area, Qt::CaseInsensitive) ||
+                                          change(area, putInto);
+                               }) &&
+           (left.isEmpty() || areas.chosen.isEmpty() ||
+            sche::FollowMachine(machine, added.value(0, areas.chosen.first()), left, &error));
 }
 
 bool frmAssignAreas::MoveAreaToAreas(const modMain::Choice &areas, QString &error) const {

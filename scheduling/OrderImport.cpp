@@ -45,6 +45,7 @@ enum FileColumn {
     Url,
     Priority,
     Created = 25, // only lists that were exported tell it
+    Changed = 27,
     DueDateIsCalculated = 28,
     IsRecurring,
     Key, // and the estimation method
@@ -135,6 +136,8 @@ std::optional<ImportedOrder> OrderImport::read(const QString &text, QString &fau
                                   .inPercent = row.product.InPct != 0}};
     const int shift = imported.wasExported ? 1 : 0;
     imported.key = row.fields[Key + shift].trimmed();
+    if (imported.wasExported)
+        imported.changed = row.stamp(Changed);
     const QStringList types = row.fields[LinkTypes + shift].split(u',');
     for (const QString &predecessor : row.fields[Predecessors + shift].split(u',', Qt::SkipEmptyParts)) {
         bool isNumber = false;

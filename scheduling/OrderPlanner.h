@@ -10,7 +10,7 @@ struct PlannedOrder {
     sche::RowTexts texts;
     bool withQuantity = false;                              // typed: it replaces what production has recorded
     std::optional<modFieldsGen::EnteredValues> fields = {}; // nothing: a new order asks for them
-    OrderBelongings belongings = {};                        // of a new one only materialsFor
+    OrderBelongings belongings = {}; // of a new one only materialsFor, and fields that are proposed
 };
 
 class OrderPlanner {

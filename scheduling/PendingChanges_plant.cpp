@@ -61,18 +61,6 @@ bool placeMachine(const QString &machine, const QString &line, QString &error) {
     return true;
 }
 
-// In the area that the machine stands in now; the top is none where anybody looks for orders.
-bool takeOrdersAlong(const QString &machine, const QString &line, QString &error) {
-    if (line.isEmpty())
-        return true;
-    const QList<sche> orders =
-        record::load<sche>({.table = u"Sche"_s, .where = machineRange(machine) + u" AND Status<=3"_s});
-    requireAnswer();
-    return std::all_of(orders.begin(), orders.end(), [&](const sche &order) {
-        return order.Id_Line == line || order.Update_Line(line, &error);
-    });
-}
-
 bool createMachine(const PendingChanges::NewMachine &machine, const QString &persons, QString &error) {
     const auto seconds = float(VarnekUtiCommon::SecondsBetween(machine.start, machine.end));
     Mach::NewRecord(machine.id, seconds, 1, advance);
@@ -252,8 +240,9 @@ bool PendingChanges::applyPlant() {
     return areCreated &&
            writeEach(m_movedMachines, machines,
                      [](const auto &moved, QString &error) {
-                         return placeMachine(moved.first, moved.second, error) &&
-                                takeOrdersAlong(moved.first, moved.second, error);
+                         const auto &[machine, line] = moved; // nobody looks for orders at the top
+                         return placeMachine(machine, line, error) &&
+                                (line.isEmpty() || sche::FollowMachine(machine, line, {}, &error));
                      }) &&
            writeEach(m_movedLines, areas, [](const auto &moved, QString &error) {
                return placeLine(moved.first, moved.second, error);

@@ -52,6 +52,7 @@ private:
     std::optional<Period> askPeriod(const QString &timeUsage) const;
     bool plan(const QString &machine, const QString &timeUsage, const Period &period, const QString &comment,
               QSet<QString> &told);
+    static bool isWorkedIn(const QString &machine, const QString &timeUsage, const Period &period);
     void tellComment(const QString &machine, const QString &comment, const QString &id) const;
     void deleteSelected();
 

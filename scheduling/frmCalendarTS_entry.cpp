@@ -53,6 +53,13 @@ void tellOnce(QSet<QString> &told, const QString &key, const QStringList &texts 
 
 } // namespace
 
+// Only planned maintenance, breaks and closed times take their time from the orders.
+bool frmCalendarTS::isWorkedIn(const QString &machine, const QString &timeUsage, const Period &period) {
+    const auto states =
+        Tstu::MachGetStatusIntervals(planned, machine, period.start, period.end, Tstu::Productive);
+    return std::ranges::find(states, timeUsage, &Tstu::Interval::timeUsage) != states.end();
+}
+
 void frmCalendarTS::chooseState() {
     const ui::WaitCursor wait(this);
     the<frmSelect>().ChoicesBuildStatus(
@@ -100,6 +107,8 @@ void frmCalendarTS::InsertFutureStatus(const QString &timeUsage) {
     for (const QString &one : machines()) {
         if (!plan(one, timeUsage, *period, comment, told))
             break;
+        if (state.TUType != Tius::Production && isWorkedIn(one, timeUsage, *period))
+            tellOnce(told, u"PlannedStateMovesNoOrder"_s, {state.DescByLang(program().person.Lang)});
     }
     txtDateFrom->setText(localform::shortDate(VarnekUtiCommon::StampToDate(period->start)));
     refresh();

@@ -88,8 +88,9 @@ private:
     bool changeRow(const QString &order, const std::function<void(sche &order)> &change);
     static void promiseEnd(sche &order);
     static void planAt(sche &order, const QString &start, const QString &end); // stamps
-    static std::optional<modFieldsGen::EnteredValues> askFields(const sche &order,
-                                                                const QString &subject = {});
+    static std::optional<modFieldsGen::EnteredValues>
+    askFields(const sche &order, const QString &subject = {},
+              const QHash<QString, QStringList> &proposed = {});
     void focusPlan();
     void showPending();
     void openOrder(bool isNew);
@@ -132,6 +133,7 @@ private:
     };
     bool replacedOrders(const QString &orderId, bool isShown, QList<sche> &orders);
     bool isAsExported(const ImportedOrder &row) const;
+    static bool staysWithOthers(const ImportedOrder &row, Former &former);
     std::optional<sche> takePlace(Former &former, const ImportedOrder &row) const;
     bool importOrder(ImportedOrder &row, Former *former);
     void dropOtherLinks(const ImportedOrder &row, const QList<Scsc> &stored);

@@ -127,6 +127,7 @@ private:
 
     // --- Accepting (frmScheduleEdit_save.cpp)
     void accept();
+    void tellMissingStandard() const;
     bool confirmStartAndEnd();
     bool confirmOrderId();
     PlannedOrder enteredOrder() const;

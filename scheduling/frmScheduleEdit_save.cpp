@@ -120,10 +120,26 @@ void frmScheduleEdit::accept() {
     }
     if (dropsRoute) // only now: whoever was stopped before may still choose it again
         Rost::DeleteRoute(route);
+    tellMissingStandard();
     if (explode)
         ExplodeRoute(target, steps);
     m_planner->ordersEntered();
     CloseDialog();
+}
+
+// Nobody could start the order, and only then learn why.
+void frmScheduleEdit::tellMissingStandard() const {
+    const QString product = txtProduct->text();
+    const bool isAsBefore = m_mode == Change && m_machine == m_order.Id_Mach() && product == m_order.Id_Prod;
+    if (isAsBefore || m_machine.isEmpty() || program().options.GenAutoMTP != 0)
+        return;
+    const auto standard =
+        modMain::CreateProductionRecord({.machine = m_machine,
+                                         .product = product,
+                                         .dateTime = std::max(plannedStart(), VarnekUtiCommon::GetNowStamp()),
+                                         .allowCreate = false});
+    if (standard.code == modMain::StandardResult::MayNotCreate)
+        VarnekLan::ShowMessage(u"ProductHasNoStandard"_s, product, m_machine);
 }
 
 bool frmScheduleEdit::confirmStartAndEnd() {
@@ -198,6 +214,8 @@ PlannedOrder frmScheduleEdit::enteredOrder() const {
                      .productDescription = lblProduct->caption(),
                      .inPercent = m_inPercent};
     planned.belongings.materialsFor = m_materialsFor;
+    if (isNewOrder())
+        planned.belongings.fields = m_belongings.fields;
     return planned;
 }
 

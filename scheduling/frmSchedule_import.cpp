@@ -20,6 +20,7 @@
 #include "scheduling/frmSchedule.h"
 #include "scheduling/orderChanges.h"
 #include "scheduling/scheduleCsv.h"
+#include "scheduling/scheduleFields.h"
 
 #include <QCoreApplication>
 
@@ -280,19 +281,28 @@ void frmSchedule::ImportCsvFile(const QString &path) {
                     continue;
                 }
                 const QString orderId = imported->planned.order.OrderId;
+                // A row that was copied for another order has the same key: the order itself keeps it.
+                const auto keepKey = [&] { ids.insert(imported->key, imported->key); };
                 if (answer != VarnekLan::Yes && !formers.contains(orderId)) {
                     Former former{.named = named};
                     if (!replacedOrders(orderId, shown.contains(orderId), former.left)) {
                         if (!isAsExported(*imported))
                             faults << place + VarnekLan::GetMessageText(u"NotOwner"_s) + u' ' + orderId;
+                        keepKey();
                         continue;
                     }
                     formers.insert(orderId, former);
                 }
-                if (!importOrder(*imported, answer == VarnekLan::Yes ? nullptr : &formers[orderId]))
+                Former *const former = answer == VarnekLan::Yes ? nullptr : &formers[orderId];
+                if (former && staysWithOthers(*imported, *former)) {
+                    faults << place + VarnekLan::GetMessageText(u"ChangedElsewhere"_s) + u' ' + orderId;
+                    keepKey();
+                    continue;
+                }
+                if (!importOrder(*imported, former))
                     break;
                 const QString id = imported->planned.order.Id;
-                if (!imported->key.isEmpty())
+                if (!imported->key.isEmpty() && ids.value(imported->key) != imported->key)
                     ids.insert(imported->key, id);
                 linked.removeIf([&](const ImportedOrder &row) { return row.planned.order.Id == id; });
                 if (imported->wasExported || !imported->predecessors.isEmpty())
@@ -362,6 +372,17 @@ bool frmSchedule::isAsExported(const ImportedOrder &row) const {
            orderChanges::columns(order, orderChanges::inPlaceOf(order, row.planned.order), false).isEmpty();
 }
 
+// Somebody else has changed the order since the file was written, which would undo that.
+bool frmSchedule::staysWithOthers(const ImportedOrder &row, Former &former) {
+    const auto order = std::ranges::find(former.left, row.key, &sche::Id);
+    if (!row.wasExported || order == former.left.end() || order->Id_Mod == program().person.Id ||
+        orderChanges::withSeconds(row.changed, order->Modified) >= order->Modified ||
+        orderChanges::columns(*order, orderChanges::inPlaceOf(*order, row.planned.order), false).isEmpty())
+        return false;
+    former.left.erase(order);
+    return true;
+}
+
 // Nothing: there is none any more.
 std::optional<sche> frmSchedule::takePlace(Former &former, const ImportedOrder &row) const {
     if (!row.wasExported && !former.latest.isEmpty()) // of several rows the last one counts
@@ -384,10 +405,13 @@ bool frmSchedule::importOrder(ImportedOrder &row, Former *former) {
         if (m_orders.rowOf(replaced->Id) < 0)
             insertRow({.order = *replaced, .texts = planned.texts});
         replaceOrder(planned);
-    } else if (!InsertNew(planned)) {
-        return false;
-    } else if (replaced) {
-        removeOrder(replaced->Id);
+    } else {
+        if (sche copied; row.wasExported && copied.GetRecordById(row.key))
+            planned.belongings.fields = modGUI_Uti::FieldsToCopy(copied);
+        if (!InsertNew(planned))
+            return false;
+        if (replaced)
+            removeOrder(replaced->Id);
     }
     if (!former)
         return true;

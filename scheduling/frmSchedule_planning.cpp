@@ -68,10 +68,13 @@ QHash<QString, QString> expectedEnds(QList<sche> orders) {
     QHash<QString, QString> ends, machinesFree;
     for (const sche &order : std::as_const(orders)) {
         QString &end = ends[order.Id] = order.TakenUntil();
-        if (order.Status == Scst::Draft || order.Status > Scst::Paused || order.TakenSince() >= now)
+        const bool isLater = order.TakenSince() >= now;
+        if (order.Status == Scst::Draft || order.Status > Scst::Paused ||
+            (isLater && order.Status != Scst::Paused))
             continue;
         QString &free = machinesFree[order.Id_Mach().toUpper()];
-        free = end = std::max(end, modScheOperations::EstimateRest(order, std::max(now, free)));
+        const QString start = std::max({now, free, order.TakenSince()});
+        free = end = std::max(end, modScheOperations::EstimateRest(order, start));
     }
     return ends;
 }

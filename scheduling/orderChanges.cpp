@@ -71,8 +71,14 @@ sche orderChanges::merge(const sche &shown, const sche &mine, const sche &theirs
     return merged;
 }
 
+QString orderChanges::withSeconds(const QString &imported, const QString &stored) {
+    return imported.endsWith("00"_L1) && imported.chopped(2) == stored.chopped(2) ? stored : imported;
+}
+
 sche orderChanges::inPlaceOf(const sche &former, const sche &imported) {
     sche order = imported;
+    order.setPlannedDate(withSeconds(order.PlannedDate(), former.PlannedDate()));
+    order.DueDate = withSeconds(order.DueDate, former.DueDate);
     copy(notPlanned + progress + QByteArrayList{"QT", "DisableNotif", "Planning"}, former, order);
     if (!touches(columns(former, order, false), endFollowsFrom))
         copy(former.DueDateCalc && order.DueDateCalc ? estimated + QByteArrayList{"DueDate"} : estimated, former,
@@ -87,6 +93,8 @@ void orderChanges::leaveToTheMachine(const sche &theirs, sche &shown, sche &mine
     if (mine.Id_Prod != theirs.Id_Prod)
         left += cycle + QByteArrayList{"Id_Prod"};
     leave(left, theirs, shown, mine);
+    if (touches(columns(shown, mine, false), endFollowsFrom))
+        modScheOperations::EstimateAgain(mine);
 }
 
 void orderChanges::leaveProgress(const sche &theirs, sche &shown, sche &mine) {

@@ -9,6 +9,8 @@ QByteArrayList columns(const sche &before, const sche &after, bool withQuantity)
 // Their order with what the planner has changed. Where both have changed what its end follows from, that is
 // estimated anew.
 sche merge(const sche &shown, const sche &mine, const sche &theirs, bool withQuantity);
+// Spreadsheets leave the seconds out: a stamp of a file that differs by them alone is the stored one.
+QString withSeconds(const QString &imported, const QString &stored);
 // What a file says about an order that exists; what it doesn't tell stays.
 sche inPlaceOf(const sche &former, const sche &imported);
 // What is made, where and when, its status and its end become those that the shop floor has given it, in what

@@ -5,7 +5,9 @@
 #include "core/lang/VarnekLan.h"
 #include "core/system/ProgramState.h"
 #include "data/fields/FieldSet.h"
+#include "data/fields/fieldTexts.h"
 #include "data/machine/Mach.h"
+#include "data/machine/Mtp2.h"
 #include "data/order/orderOfPieces.h"
 #include "data/record/activeProduction.h"
 #include "data/record/presentStamp.h"
@@ -95,6 +97,24 @@ int ScheduleGridInsertRow(bool changed, const QList<sche::Row> &rows, sche::Row 
         return end;
     const auto isBehind = [&](const sche::Row &other) { return other.keyIn(sortColumn) >= key; };
     return int(std::find_if(rows.begin(), rows.end(), isBehind) - rows.begin());
+}
+
+QHash<QString, QStringList> FieldsToCopy(const sche &order, const QHash<QString, QStringList> &typed) {
+    const modFields::KeepFieldSet others;
+    modFields::PrepareOwnerFields(
+        {.owner = order.Id_Prod,
+         .owner2 = Mtp2::GetId(order.Id_Mach(), order.Id_TU.isEmpty() ? u"0"_s : order.Id_TU, order.Id_Prod,
+                               order.PlannedDate()),
+         .record = order.Id,
+         .machine = order.Id_Mach()});
+    QHash<QString, QStringList> values;
+    for (const Field &field : std::as_const(modFields::fields())) {
+        const QStringList texts = typed.value(field.Var, field.ValueTexts);
+        if (!texts.isEmpty() && field.FClass != modFields::Lot &&
+            field.FType != VarnekUtiCommon::AutoNumberValue)
+            values.insert(field.Var, texts);
+    }
+    return values;
 }
 
 void TakeTypedFields(const QHash<QString, QStringList> &typed) {

@@ -15,6 +15,9 @@ QString ScheduleColumnsForFields(qint64 mask); // as SetupOwnerDrawGridColumns t
 int ScheduleGridInsertRow(bool changed, const QList<sche::Row> &rows, sche::Row row, int sortColumn,
                           bool atEnd);
 
+// What a copy of the order begins with, by variable. typed: what isn't stored for it yet. Each order has its
+// own lot and number.
+QHash<QString, QStringList> FieldsToCopy(const sche &order, const QHash<QString, QStringList> &typed = {});
 // Puts values that were typed, by variable, into the current set of user-defined fields.
 void TakeTypedFields(const QHash<QString, QStringList> &typed);
 

@@ -123,8 +123,10 @@ QString EstimateRest(const sche &order, const QString &now, int *seconds) {
 
 QHash<QString, QString> EndsFromNow(QList<sche> orders) {
     const QString now = VarnekUtiCommon::GetNowStamp();
-    orders.removeIf(
-        [&](const sche &order) { return order.Status > Scst::Paused || order.TakenSince() >= now; });
+    // The first end of an order that was begun early knows nothing of its pause.
+    orders.removeIf([&](const sche &order) {
+        return order.Status > Scst::Paused || (order.Status != Scst::Paused && order.TakenSince() >= now);
+    });
     QStringList machines;
     for (const sche &order : std::as_const(orders))
         machines << order.Id_Mach();
@@ -133,7 +135,8 @@ QHash<QString, QString> EndsFromNow(QList<sche> orders) {
     QHash<QString, QString> ends;
     Rates rates; // of orders without a cycle of their own
     for (const sche &order : std::as_const(orders))
-        ends.insert(order.Id, Tstu::MachGetProductiveDateTime(closed.value(order.Id_Mach().toUpper()), now,
+        ends.insert(order.Id, Tstu::MachGetProductiveDateTime(closed.value(order.Id_Mach().toUpper()),
+                                                              std::max(now, order.TakenSince()),
                                                               durationOf(workOn(order), rates)));
     return ends;
 }

@@ -25,7 +25,8 @@ int EstimateDurationSeconds(const Work &work);
 QString EstimateEndTime(const QString &now, const Work &work, const QString &start, int *seconds = nullptr);
 // When the order will end if it goes on now.
 QString EstimateRest(const sche &order, const QString &now, int *seconds = nullptr);
-// The same for those that work or should have begun, by their ids; the others are as they were planned.
+// The same for those that work, should have begun or are paused, by their ids; the others are as they were
+// planned. What is paused goes on at its planned start at the earliest.
 QHash<QString, QString> EndsFromNow(QList<sche> orders);
 // When it is due if that is calculated: when it will end if it begins as planned, however late it runs.
 QString PlannedEnd(const sche &order);

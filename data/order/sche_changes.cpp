@@ -137,6 +137,17 @@ bool sche::Update_Line(const QString &line, QString *error) const {
     return record::sendUpdate<sche>(Id, update().setKey(u"Id_Line"_s, line), error);
 }
 
+bool sche::FollowMachine(const QString &machine, const QString &line, const QStringList &from,
+                         QString *error) {
+    const QList<sche> orders =
+        record::load<sche>({.table = u"Sche"_s, .where = machineRange(machine) + u" AND Status<=3"_s});
+    requireAnswer();
+    return std::all_of(orders.begin(), orders.end(), [&](const sche &order) {
+        const bool stays = !from.isEmpty() && !from.contains(order.Id_Line, Qt::CaseInsensitive);
+        return stays || order.Id_Line == line || order.Update_Line(line, error);
+    });
+}
+
 // An off-line terminal may start the order under its former number. What is recorded for that goes along,
 // unless others have it, too.
 static bool moveLateRecords(const QString &id, const QString &former, const QString &orderId,

@@ -49,6 +49,18 @@ TEST_F(AssignAreasTest, WhoWorksInAnAreaWorksOnItsNewMachine) {
         EXPECT_TRUE(PeMa::RelationExists(person, u"NEW"_s)) << person.toStdString();
 }
 
+// The list of a machine shows the orders of its areas.
+TEST_F(AssignAreasTest, WhatIsStillToMakeGoesWithItsMachine) {
+    database().run(u"DELETE FROM z9sche;INSERT INTO z9sche (Id,MachDate,Id_Line,Status) VALUES "
+                   "('O1','IM0120260101060000','MOULD',1),('O2','IM0120260101070000','MOULD',5),"
+                   "('O3','IM0120260101080000','PACK',0),('O4','IM0220260101060000','MOULD',1)"_s);
+    window.ShowIt(nullptr, {.machine = u"IM01"_s, .assigned = {u"MOULD"_s}});
+    tick(u"ASSY"_s);
+    tick(u"MOULD"_s, false);
+    press(window, u"cmdAccept"_s);
+    EXPECT_EQ(rows(u"SELECT GROUP_CONCAT(Id_Line ORDER BY Id) FROM z9sche"_s), u"ASSY,MOULD,PACK,MOULD"_s);
+}
+
 TEST_F(AssignAreasTest, AnAreaGoesBelowOthersButNotBelowItself) {
     database().run(u"INSERT INTO z9peli (Id_Pers,Id_Line) VALUES ('ZOE','HALL2')"_s);
     window.ShowIt(nullptr, {.area = u"HALL1"_s, .assigned = {u"*"_s}});

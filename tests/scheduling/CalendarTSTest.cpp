@@ -166,6 +166,19 @@ TEST_F(CalendarTSTest, PlansWithinTheAutomaticCalendar) {
     EXPECT_EQ(messagesToCentral().filter(u"[AC]"_s), QStringList({renewal, renewal}));
 }
 
+TEST_F(CalendarTSTest, SaysThatOrdersGoOnDuringAState) {
+    open(machine);
+    for (const int kind : {10, 0}) { // a break, nothing special
+        database().run(u"DELETE FROM z9tstf; UPDATE z9tius SET TUClass=%1 WHERE Id='%2'"_s.arg(
+            QString::number(kind), state));
+        willType({u"04/03/2027 08:00:00"_s, u"04/03/2027 09:00:00"_s});
+        press(u"cmdInsert"_s);
+        choose(u"Waiting"_s);
+        choose(u"Cleaning"_s);
+        EXPECT_EQ(told.size(), kind == 10 ? 0 : 1) << told.join(u'|').toStdString();
+    }
+}
+
 // Its machines stand in the areas below it.
 TEST_F(CalendarTSTest, ClosesAHall) {
     screens().showShiftPlan({.from = u"20270303100000"_s}, u"HALL1"_s);

@@ -5,6 +5,7 @@
 #include "tests/scheduling/PlannerTest.h"
 #include "tests/support/ui/Hand.h"
 
+#include <QRegularExpression>
 #include <QTemporaryDir>
 
 using namespace Qt::StringLiterals;
@@ -52,6 +53,21 @@ protected:
             rows << row.text(sche::All);
         EXPECT_EQ(rows.size(), 4);
         EXPECT_TRUE(modGUI_Uti::WriteLinesToFile(path, modGUI_Uti::ScheduleRowsToCsv(rows)));
+    }
+    void changeFile(const std::function<void(QString &)> &change) {
+        QFile file(path);
+        ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+        QString text = QString::fromUtf8(file.readAll());
+        file.close();
+        change(text);
+        ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+        file.write(text.toUtf8());
+    }
+    void importPlan() {
+        press(u"cmdSearch"_s);
+        messages.answers = {VarnekLan::No};
+        form.ImportCsvFile(path);
+        press(u"cmdApply"_s);
     }
     static QString plan() {
         return database().run(
@@ -146,6 +162,44 @@ TEST_F(OrderFilesTest, APartThatWasDeletedComesAsANewOrder) {
               u"M1020300105090000\t40.5\n"_s)
         << messages.texts.join(u'|').toStdString();
     EXPECT_EQ(database().run(u"SELECT COUNT(*) FROM z9sche WHERE OrderId='WO-7-10'"_s), u"2\n"_s);
+}
+
+// The same file may be changed and imported again: only what others have done since stands against it.
+TEST_F(OrderFilesTest, WhatOthersHaveChangedSinceStaysAndIsNamed) {
+    exportPlan();
+    changeFile([](QString &text) { text.replace(u";60;"_s, u";30;"_s).replace(u";1000000;"_s, u";5;"_s); });
+    database().run(u"UPDATE z9sche SET Target=7,Id_Mod='BEN',Modified='20300102000000' WHERE Id='d';"
+                   "UPDATE z9sche SET Target=8,Id_Mod='ANA',Modified='20300102000000' WHERE Id='a'"_s);
+    importPlan();
+    EXPECT_EQ(database().run(u"SELECT Target FROM z9sche WHERE Id IN ('a','d') ORDER BY Id"_s), u"30\n7\n"_s);
+    EXPECT_EQ(messages.texts.filter(u"GROß高-10"_s).size(), 1) << messages.texts.join(u'|').toStdString();
+}
+
+// It makes what that one makes, and nobody waits for it.
+TEST_F(OrderFilesTest, ARowThatIsCopiedBecomesAnOrderOfItsOwn) {
+    exportPlan();
+    const QString links = database().run(u"SELECT * FROM z9scsc ORDER BY 1,2"_s);
+    changeFile([](QString &text) {
+        for (const QString &row : text.split(u"\r\n"_s)) {
+            if (row.contains(u";60;"_s))
+                text += QString(row).replace(u"WO-7-10"_s, u"NEW-10"_s) + u"\r\n"_s;
+        }
+    });
+    importPlan();
+    EXPECT_EQ(database().run(u"SELECT Val FROM z9prfi JOIN z9sche s ON s.Id=Id2 WHERE OrderId='NEW-10'"_s),
+              u"L1\n"_s)
+        << messages.texts.join(u'|').toStdString();
+    EXPECT_EQ(database().run(u"SELECT * FROM z9scsc ORDER BY 1,2"_s), links);
+}
+
+TEST_F(OrderFilesTest, SecondsThatASpreadsheetLeavesOutStay) {
+    exportPlan();
+    const QString before = plan();
+    changeFile([](QString &text) {
+        text.replace(QRegularExpression(uR"((\d\d/\d\d/\d{4} \d\d:\d\d):\d\d)"_s), u"\\1"_s);
+    });
+    importPlan();
+    EXPECT_EQ(plan(), before);
 }
 
 } // namespace

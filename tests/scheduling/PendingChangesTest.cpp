@@ -206,6 +206,20 @@ TEST_F(PendingChangesTest, WhatHasBegunMeanwhileIsNotSetBack) {
     ASSERT_TRUE(pending.apply());
     EXPECT_EQ(read(u"O4"_s).Target, 200);
     EXPECT_LT(read(u"O4"_s).EstiDateTime, u"2099"_s);
+
+    // Its start was to be another, too: that of the machine counts. The end belongs to what is wanted now.
+    add(u"O5"_s, u"M120990502080000"_s, u"E-10"_s, Scst::Scheduled);
+    const sche waiting = read(u"O5"_s);
+    sche later = waiting;
+    later.Target = 200;
+    later.setPlannedDate(u"20990503080000"_s);
+    pending.changeOrder(waiting, later);
+    const QString now = VarnekUtiCommon::GetNowStamp();
+    database().run(u"UPDATE z9sche SET Status=2,Started='%1',MachDate='M1%1',CycleT=1,CycleQ=1,"
+                   "EstiDateTime='20990101000000' WHERE Id='O5'"_s.arg(now));
+    ASSERT_TRUE(pending.apply());
+    EXPECT_EQ(read(u"O5"_s).MachDate, u"M1"_s + now);
+    EXPECT_LT(read(u"O5"_s).EstiDateTime, u"2099"_s);
 }
 
 // It was made elsewhere than the planner wants it now.

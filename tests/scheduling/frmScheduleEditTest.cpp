@@ -452,7 +452,7 @@ TEST_F(OrderDialogTest, MakesAnOrderOfEachStepOfARoute) {
     EXPECT_EQ(text(0), u"ORD7-10 M1 Press 3"_s);
     EXPECT_EQ(text(1), u"ORD7-20 M10 Drill 7"_s);
     EXPECT_EQ(text(2), u"ORD7-30 M10 Wash 5"_s); // as fast as the machine makes it
-    EXPECT_EQ(messages.texts.size(), 1) << messages.texts.join(u'|').toStdString();
+    EXPECT_EQ(messages.texts.size(), 2) << messages.texts.join(u'|').toStdString(); // M1 has no standard
     EXPECT_EQ(Rost::LoadRouteSteps(screen.added[0].order.Id).size(), 3);
     EXPECT_EQ(Rost::LoadRouteSteps(screen.added[1].order.Id).size(), 1);
     EXPECT_EQ(database().run(u"SELECT COUNT(*) FROM z9mtp2"_s), u"1\n"_s); // the product had a standard
@@ -583,6 +583,35 @@ TEST_F(OrderDialogTest, ACopyLeavesTheMaterialsOfTheOther) {
               u"P2\n"_s);
 }
 
+// Each order has its own lot.
+TEST_F(OrderDialogTest, ACopyIsMadeAsTheOther) {
+    sche order = add(u"O1"_s, u"M120240502080000"_s, u"A-10"_s, Scst::Draft);
+    order.DueDate = u"20240503080000"_s;
+    order.CycleT = order.CycleQ = 1;
+    database().run(
+        u"INSERT INTO z9prof (Id,Id2,`Order`,Var,`Values`,FType,MaxLength,FClass) VALUES "
+        "('F1','P1',1,'COLOUR','black',4,50,0),('F2','P1',2,'LOT','',4,50,4);"
+        "INSERT INTO z9prfi (Id,Id2,Id_Field,Val) VALUES ('1','O1','F1','red'),('2','O1','F2','L7')"_s);
+    open(frmScheduleEdit::Copy, order);
+    type(u"txtOrderId"_s, u"B"_s);
+    accept();
+    ASSERT_EQ(screen.added.size(), 1) << messages.texts.join(u'|').toStdString();
+    EXPECT_EQ(screen.added[0].belongings.fields, (QHash<QString, QStringList>{{u"COLOUR"_s, {u"red"_s}}}));
+}
+
+TEST_F(OrderDialogTest, SaysThatAMachineCannotMakeTheProductYet) {
+    fillNew();
+    accept();
+    EXPECT_TRUE(
+        messages.texts.contains(VarnekLan::GetMessageText(u"ProductHasNoStandard"_s, u"P1"_s, u"M1"_s)));
+    messages.texts.clear();
+    database().run(u"INSERT INTO z9mtp2 (Id,CycleT,CycleQ) VALUES ('M1-0-P1-20240101000000',5,1)"_s);
+    fillNew();
+    accept();
+    EXPECT_EQ(screen.added.size(), 2);
+    EXPECT_EQ(messages.texts, QStringList());
+}
+
 // What one piece takes was set by hand. The window of inputs and outputs shows it for the new quantity, and
 // what the order has stays until the plan is applied.
 TEST_F(OrderDialogTest, MaterialsFollowTheQuantityWithoutBeingBuiltAnew) {
@@ -663,7 +692,7 @@ TEST_F(OrderDialogTest, TheQuestionsForMaterialsCanBeLeft) {
     type(u"txtOrderId"_s, u"B"_s);
     accept();
     EXPECT_EQ(screen.added.size(), 1);
-    EXPECT_EQ(messages.texts.size(), 2) << messages.texts.join(u'|').toStdString();
+    EXPECT_EQ(messages.texts.size(), 3) << messages.texts.join(u'|').toStdString(); // M1 has no standard
 }
 
 } // namespace

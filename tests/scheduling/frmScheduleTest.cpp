@@ -529,6 +529,19 @@ TEST_F(PlanTest, PlansBehindTheEndsOfOtherOrders) {
     clockwork::unfreeze();
 }
 
+// Begun two hours too early, and left soon: its machine is needed for all of it from eight o'clock on.
+TEST_F(PlanTest, PlansBehindWhatWasLeftEarly) {
+    database().run(u"UPDATE z9sche SET Status=3,Target=1440,Started='20240503060000',Ended='20240503060500',"
+                   "EstiDateTime='20240503100000' WHERE Id='O2'"_s);
+    clockwork::freezeAt({{2024, 5, 3}, {7, 0}, Qt::UTC});
+    form.ShowIt({.line = u"L1"_s});
+    search();
+    select(0);
+    willType({u"03/05/2024 08:00:00"_s, u"50"_s, u"0"_s});
+    press(u"cmdReschedule"_s);
+    EXPECT_EQ(grid().cellText(0, sche::ColMachDate), u"M120240503120000"_s);
+}
+
 // He has drawn its end. Its due date is calculated.
 TEST_F(PlanTest, WhatWaitsEndsLaterWhenSomebodyClosesTheMachineMeanwhile) {
     clockwork::freezeAt({{2024, 5, 2}, {7, 0}, Qt::UTC});
