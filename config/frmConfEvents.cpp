@@ -57,3 +57,7 @@ bool frmConfEvents::isRight(EventType &, const EventType *) const {
         return refuseMissing(cmbId);
     return checkCharacters(txtDesc, u"lblDescKeyb"_s);
 }
+
+QString frmConfEvents::usersOf(const EventType &type) const {
+    return usersOf::eventType(type.Id);
+}

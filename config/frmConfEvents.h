@@ -25,6 +25,7 @@ protected:
     EventType newRecord() const override;
     bool isEdited() const override;
     bool isRight(EventType &, const EventType *) const override;
+    QString usersOf(const EventType &) const override;
 
 private:
     ui::Label *lblCod = nullptr;

@@ -5,6 +5,7 @@
 #include "core/ui/gridBars.h"
 #include "data/consumption/ConsTypeSet.h"
 #include "data/machine/Devi.h"
+#include "data/recordTexts.h"
 #include "platform/regional.h"
 
 using namespace Qt::StringLiterals;
@@ -227,5 +228,8 @@ bool frmConfCons::isRight(Relation &typed, const Relation *former) const {
         former && typed.type == former->type && typed.day == former->day && typed.time == former->time;
     if (!isSameVersion)
         typed.Id = u"%1-%2-%3%4"_s.arg(m_owner.id, typed.type, typed.day, typed.time) + u"00"_s;
-    return true;
+    const QString now = VarnekUtiCommon::GetNowStamp();
+    const QString start = VarnekUtiCommon::StampOf(typed.Id);
+    return !former || start <= now || VarnekUtiCommon::StampOf(former->Id) > now ||
+           VarnekLan::ShowMessage(u"PresentLimitsEnd"_s, modMain::DateWithMidnight(start)) == VarnekLan::Yes;
 }

@@ -202,8 +202,11 @@ void frmTimeCons::fillTypes(const QString &former, bool showsUnexplained) {
     QStringList booked;
     QStringList unexplained;
     try {
-        booked = ConsumptionSet::LoadTypes(
-            {.machine = StrId_Process, .from = StrDateTime, .to = StrDateTimeLimit, .withHistory = true});
+        constexpr int day = 24 * 3600; // the shift may just have begun
+        booked = ConsumptionSet::LoadTypes({.machine = StrId_Process,
+                                            .from = VarnekUtiCommon::StampAfter(StrDateTime, -day),
+                                            .to = StrDateTimeLimit,
+                                            .withHistory = true});
         for (const tstc &issue : tstc::LoadByPeriod(StrId_Process, StrDateTime, StrDateTimeLimit)) {
             booked << issue.Id_CoTy;
             if (issue.isPending())
@@ -222,8 +225,10 @@ void frmTimeCons::fillTypes(const QString &former, bool showsUnexplained) {
     }
     cmbConsumptions->clear();
     cmbConsumptions->addItems(types);
+    // One that is new for the machine may stand before what it has always consumed.
+    const auto usual = std::ranges::find_first_of(types, booked);
     if (!types.isEmpty())
-        cmbConsumptions->setListIndex(0);
+        cmbConsumptions->setListIndex(usual == types.end() ? 0 : int(usual - types.begin()));
     unexplained.removeIf([&](const QString &type) { return !types.contains(type); });
     if (wanted.isEmpty())
         wanted = showsUnexplained && !unexplained.contains(former) ? unexplained.value(0, former) : former;

@@ -346,6 +346,12 @@ QString consumptionType(const QString &id) {
     return named(references);
 }
 
+// The next new one would get its number, and its messages. People choose it only while it is ticked.
+QString eventType(const QString &id) {
+    const QString same = u"Level="_s + sqlText(id);
+    return named({{{u"Messages"_s}, u"Regi"_s, same}, {{u"Messages"_s}, u"Regi_h"_s, same}});
+}
+
 // As with time usages: it is withdrawn by taking it from the machines.
 QString consumptionIssue(const QString &code) {
     const QString same = u"Id_ComI="_s + sqlText(code);

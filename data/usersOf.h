@@ -33,6 +33,7 @@ QString measureSource(const QString &id);
 QString measureIssue(const QString &code);
 QString consumptionType(const QString &id);
 QString consumptionIssue(const QString &code);
+QString eventType(const QString &id);
 QString unit(const QString &id);
 QString currency(const QString &id);
 

@@ -8,6 +8,7 @@
 #include "core/ui/grids.h"
 #include "data/order/Scst.h"
 #include "data/people/Pers.h"
+#include "data/realTime.h"
 #include "data/recordChanges.h"
 #include "data/recordTexts.h"
 #include "scheduling/scheduleFields.h"
@@ -121,6 +122,9 @@ static QString emptyText(const ScheSet::Filter &filter) {
         return filter.search + u": "_s + Scst::StatusText(Scst::Archived);
     if (filter.withDrafts)
         return VarnekLan::TranslateText(u"NoOrders"_s);
+    const QString live = realTime::startOfLiveRecords();
+    if (!filter.activeOnly && filter.status > Scst::Paused && !filter.from.isEmpty() && filter.from < live)
+        return VarnekLan::GetMessageText(u"OrdersArchivedBefore"_s, modMain::DateWithMidnight(live));
     return filter.to.isEmpty()
                ? VarnekLan::TranslateText(u"NoReleasedOrders"_s)
                : VarnekLan::GetMessageText(u"NoReleasedOrdersUntil"_s, modMain::DateWithMidnight(filter.to));

@@ -234,6 +234,7 @@ private:
     QStringList m_routes;
     QString m_line;
     QString m_machine;
+    QString m_lastMachine;       // another area may not have it; with its own it comes back
     bool m_maySetStatus = false; // in that area
 
     Measure m_cycleTime; // seconds

@@ -123,7 +123,10 @@ private:
         }
         if (!isDate(f.txtEndedDate))
             return refuseType(f.txtEndedDate, DateValue);
-        if (m_status <= Scst::Working)
+        // One that was paused and is planned again keeps the end that it had.
+        const bool isAsItWas =
+            f.m_mode == Change && m_status == f.m_order.Status && f.startAndEnd() == f.m_shownStartAndEnd;
+        if (m_status <= Scst::Working && !isAsItWas)
             return refuse(f.txtEndedDate, u"OrderNeedOtherStatusForEndDateTime"_s);
         completeTime(f.txtEndedTime);
         return isTime(f.txtEndedTime) || refuseType(f.txtEndedTime, TimeWithSecondsValue);

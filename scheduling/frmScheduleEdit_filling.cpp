@@ -55,6 +55,7 @@ void showStamp(const QString &stamp, ui::TextBox *date, ui::TextBox *time) {
 void frmScheduleEdit::fillChoices(const Opening &opening) {
     m_line.clear();
     m_machine.clear();
+    m_lastMachine.clear();
     m_lines = modGUI_Uti::FillLinesCombo(cmbLine, false, false);
 
     m_timeUsages = {QString(), u"-"_s};
@@ -168,11 +169,12 @@ void frmScheduleEdit::fillMachines() {
     cmbMachine->clear();
     cmbMachine->addItem({});
     cmbMachine->addItems(Mach::LoadFiltered(m_line, {.addDescription = true}));
-    const qsizetype former = m_machines.indexOf(m_machine);
+    if (!m_machine.isEmpty())
+        m_lastMachine = m_machine;
+    const qsizetype former = m_machines.indexOf(m_lastMachine);
+    m_machine = m_machines.value(former); // or it is none of the area's
     if (former > 0)
         cmbMachine->setListIndex(int(former));
-    else
-        m_machine.clear(); // it is none of the area's
 }
 
 void frmScheduleEdit::chooseMachine() {
@@ -181,6 +183,7 @@ void frmScheduleEdit::chooseMachine() {
         return;
     if (machine.isEmpty()) {
         m_machine.clear();
+        m_lastMachine.clear();
         return;
     }
     if (!Mach().GetRecord(machine)) {

@@ -52,7 +52,7 @@ void frmScheduleEdit::connectEntries() {
     connect(txtOrderId, &ui::Widget::lostFocus, this, &frmScheduleEdit::takeNumber);
     connectEntry(txtOperation, u"Operation"_s);
     connectEntry(txtComment, u"lblDescription"_s, FreeTextValue);
-    connectEntry(txtRef, u"lblRef"_s, TextValue, OnMaterials);
+    connectEntry(txtRef, u"lblRef"_s);
     connectEntry(txtWBS, u"lblWBS"_s);
     connectEntry(txtProduct, u"Product"_s);
     connect(txtProduct, &ui::Widget::lostFocus, this, &frmScheduleEdit::txtProduct_LostFocus);

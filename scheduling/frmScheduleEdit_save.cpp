@@ -17,6 +17,7 @@
 #include "platform/regional.h"
 #include "scheduling/frmScheduleEdit.h"
 #include "scheduling/periodProduction.h"
+#include "scheduling/scheduleFields.h"
 
 #include <QScopeGuard>
 
@@ -389,6 +390,8 @@ void frmScheduleEdit::applyStep(const Rost &step, const QString &machine) {
 // Each further step becomes an order of its own.
 void frmScheduleEdit::ExplodeRoute(double target, const QList<Rost> &steps) {
     const QString first = m_id;
+    constexpr bool arePartsOfIt = true;
+    const auto fields = modGUI_Uti::FieldsToCopy(enteredOrder().order, typedFields(), arePartsOfIt);
     const ScopedValue newOrders(m_mode, Copy);
     { // whatever the first one has done
         const ScopedValue loading(m_isLoading, true);
@@ -407,7 +410,9 @@ void frmScheduleEdit::ExplodeRoute(double target, const QList<Rost> &steps) {
         if (!ValidateOrder())
             break;
         m_id = modCommon::MakeUniqueName(program().device.CurrentDeviceId);
-        if (!m_planner->InsertNew(enteredOrder()))
+        PlannedOrder operation = enteredOrder();
+        operation.belongings.fields = fields;
+        if (!m_planner->InsertNew(operation))
             break;
         Rost own = step;
         own.Id = modCommon::MakeUniqueName(program().device.CurrentDeviceId);

@@ -99,7 +99,8 @@ int ScheduleGridInsertRow(bool changed, const QList<sche::Row> &rows, sche::Row 
     return int(std::find_if(rows.begin(), rows.end(), isBehind) - rows.begin());
 }
 
-QHash<QString, QStringList> FieldsToCopy(const sche &order, const QHash<QString, QStringList> &typed) {
+QHash<QString, QStringList> FieldsToCopy(const sche &order, const QHash<QString, QStringList> &typed,
+                                         bool isPart) {
     const modFields::KeepFieldSet others;
     modFields::PrepareOwnerFields(
         {.owner = order.Id_Prod,
@@ -110,7 +111,7 @@ QHash<QString, QStringList> FieldsToCopy(const sche &order, const QHash<QString,
     QHash<QString, QStringList> values;
     for (const Field &field : std::as_const(modFields::fields())) {
         const QStringList texts = typed.value(field.Var, field.ValueTexts);
-        if (!texts.isEmpty() && field.FClass != modFields::Lot &&
+        if (!texts.isEmpty() && (isPart || field.FClass != modFields::Lot) &&
             field.FType != VarnekUtiCommon::AutoNumberValue)
             values.insert(field.Var, texts);
     }

@@ -16,8 +16,9 @@ int ScheduleGridInsertRow(bool changed, const QList<sche::Row> &rows, sche::Row 
                           bool atEnd);
 
 // What a copy of the order begins with, by variable. typed: what isn't stored for it yet. Each order has its
-// own lot and number.
-QHash<QString, QStringList> FieldsToCopy(const sche &order, const QHash<QString, QStringList> &typed = {});
+// own number, and its own lot unless it is a part of the same.
+QHash<QString, QStringList> FieldsToCopy(const sche &order, const QHash<QString, QStringList> &typed = {},
+                                         bool isPart = false);
 // Puts values that were typed, by variable, into the current set of user-defined fields.
 void TakeTypedFields(const QHash<QString, QStringList> &typed);
 

@@ -20,10 +20,12 @@ Records load(const QStringList &tables, EdbQuery query) {
     return records;
 }
 
-// Since the person's former record.
+// Since the person's former record. What pieces have taken lies between the readings of a meter.
 void measureTime(Records &records) {
     QHash<QString, QString> latest; // stamps by person
     for (RecordedConsumption &record : records) {
+        if (!record.Id_Prod.isEmpty())
+            continue;
         QString &former = latest[record.Id_Pers];
         if (!former.isEmpty())
             record.LngTimeElapse = int(clockwork::secondsBetween(
@@ -79,11 +81,11 @@ QList<RecordedConsumption> ConsumptionSet::LoadByPeriod(const ConsumptionPeriod 
                     {.where = machineRange(period.machine, period.from, period.to) + condition});
     for (RecordedConsumption &record : records)
         record.ConsRate = record.Cons;
-    measureTime(records);
     for (const QString &cause : {u"TSPR"_s, u"TSIO"_s}) {
         for (const QString &table : period.tables(cause))
             takeCauses(records, cause, table);
     }
+    measureTime(records);
     return records;
 }
 

@@ -307,7 +307,12 @@ ConsAndLimits LoadConsAndLimits(ConsumptionPeriod period) {
     addRelations(products, u"CoMd"_s, 1, namesIn(recorded, &RecordedConsumption::Id_Prod), period);
     addRelations(persons, u"CoMe"_s, 1, namesIn(recorded, &RecordedConsumption::Id_Pers), period);
     const QString lastProduct = recorded.isEmpty() ? QString() : recorded.last().Id_Prod;
-    found.isPerPiece = products.contains(lastProduct);
+    // Where the machine has limits and a meter, its readings are judged. They belong to nobody.
+    const auto isReading = [](const RecordedConsumption &one) {
+        return !one.IsPrevious && one.Id_Prod.isEmpty() && one.Id_Pers.isEmpty();
+    };
+    found.isPerPiece = products.contains(lastProduct) &&
+                       (found.limits.isEmpty() || std::ranges::none_of(recorded, isReading));
 
     ConsAssign target;
     record::loadById(period.machine + u'-' + period.type, target);
@@ -327,9 +332,15 @@ ConsAndLimits LoadConsAndLimits(ConsumptionPeriod period) {
             found.records << record; // nothing of this period
             continue;
         }
-        if (found.isPerPiece) {
-            const Core *own = of(products, record.Id_Prod);
-            record.limits = limitsOf(own ? *own : *of(products, lastProduct), u"CoMd"_s, record.GetDate());
+        const Core *product = of(products, record.Id_Prod);
+        if (found.isPerPiece && !product)
+            product = of(products, lastProduct);
+        if (product) {
+            const ConsLimits ofMachine = record.limits;
+            if (found.isPerPiece)
+                record.limits = limitsOf(*product, u"CoMd"_s, record.GetDate());
+            record.limits.Cost = product->CostMin != 0 ? product->CostMin : ofMachine.Cost;
+            record.limits.Co2 = product->Co2 != 0 ? product->Co2 : ofMachine.Co2;
         } else if (const Core *relation = of(persons, record.Id_Pers)) {
             addPerson(record.limits, *relation);
             if (found.relationUnit.isEmpty())

@@ -71,6 +71,8 @@ Outcome removeRecord(const Record &record, PlantChanges::Kind kind, const QStrin
 
 // --- Issues and their neighbours of the same type of consumption
 
+constexpr auto noIssue = "0"_L1;
+
 QString sameType(const tstc &issue) {
     return u" AND Id_CoTy="_s + sqlText(issue.Id_CoTy);
 }
@@ -101,6 +103,20 @@ bool closeOpen(const tstc &added, Outcome &outcome) {
     return true;
 }
 
+// Where there was no issue is one now.
+bool removeCovered(const tstc &added, Outcome &outcome) {
+    const QString start = StampOf(added.MachDate), end = std::max(start, added.EndTime);
+    const QList<tstc> covered = record::load<tstc>(
+        {.table = u"TsTc"_s,
+         .where = machineRange(WithoutStamp(added.MachDate), start, VarnekUtiCommon::StampAfter(end, 1)) +
+                  sameType(added) +
+                  u" AND Id_ComI=%1 AND EndTime<>'' AND EndTime<=%2"_s.arg(sqlText(QString(noIssue)),
+                                                                           sqlText(end))});
+    requireAnswer();
+    return std::ranges::all_of(
+        covered, [&](const tstc &issue) { return record::sendRemoval<tstc>(issue.Id, &outcome.reason); });
+}
+
 std::optional<tstc> neighbour(const QString &where, const QString &order) {
     const QList<tstc> found =
         record::load<tstc>({.table = u"TsTc"_s, .where = where, .orderBy = order, .limit = 1});
@@ -110,7 +126,7 @@ std::optional<tstc> neighbour(const QString &where, const QString &order) {
 
 // False: the neighbour stays.
 bool mayAdjust(const tstc &issue, bool isPossible, Outcome &outcome) {
-    const bool isOwn = modMain::UserCanEdit(issue.Id_Author);
+    const bool isOwn = issue.Id_ComI == noIssue || modMain::UserCanEdit(issue.Id_Author);
     outcome.hasForeignNeighbour |= isPossible && !isOwn;
     outcome.hasUnmatched |= !isPossible || !isOwn;
     return isPossible && isOwn;
@@ -139,6 +155,18 @@ bool meetNext(tstc &issue, const std::optional<tstc> &next, Outcome &outcome) {
     if (!next->EndTime.isEmpty())
         moved.Secs = SecondsBetween(issue.EndTime, next->EndTime);
     return update(*next, moved, outcome);
+}
+
+// A new one that has ended before the next one begins. Until then there was no issue.
+std::optional<tstc> restBehind(const tstc &issue, const std::optional<tstc> &next) {
+    const QString until = next ? StampOf(next->MachDate) : QString();
+    if (issue.EndTime.isEmpty() || issue.Id_ComI == noIssue || (next && until <= issue.EndTime))
+        return {};
+    tstc rest = issue;
+    rest.MachDate = WithoutStamp(issue.MachDate) + issue.EndTime;
+    rest.Id_ComI = noIssue;
+    rest.EndTime = until;
+    return rest;
 }
 
 // One that has been open for longer than a week ends as well, whoever began it.
@@ -191,12 +219,15 @@ Outcome insert(tstc issue) {
     issue.Id_Author = program().person.Id;
     return store(PlantChanges::ConsumptionIssues, machine, start, [&](Outcome &outcome) {
         tstc added = issue;
-        if (!Tstu::HoldToRecord(machine, &outcome.reason) || !closeOpen(added, outcome))
+        if (!Tstu::HoldToRecord(machine, &outcome.reason) || !closeOpen(added, outcome) ||
+            !removeCovered(added, outcome))
             return false;
         const auto next = neighbour(machineRange(machine, start) + sameType(added), u"MachDate,Id"_s);
         const auto former =
             neighbour(machineUntil(machine, start) + sameType(added), u"MachDate DESC,Id DESC"_s);
-        return meetNext(added, next, outcome) && meetFormer(start, former, outcome) && create(added, outcome);
+        const auto rest = restBehind(added, next);
+        return (rest || meetNext(added, next, outcome)) && meetFormer(start, former, outcome) &&
+               create(added, outcome) && (!rest || create(*rest, outcome));
     });
 }
 

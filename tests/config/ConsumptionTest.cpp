@@ -51,6 +51,23 @@ TEST_F(ConsumptionConfigurationTest, ARelationIsKnownByItsOwnerTypeAndStart) {
     EXPECT_EQ(stored(), u"IM03-POWER-20240101000030 12 26\nIM03-POWER-20250201060000 12 26"_s);
 }
 
+TEST_F(ConsumptionConfigurationTest, ThePresentPriceStaysUntilTheNextOneHolds) {
+    database().run(u"DELETE FROM z9comp; INSERT INTO z9comp (Id,ConsMax,Id_Unit,Seconds) VALUES "
+                   "('IM03-POWER-20240101000000',24,'h',3600)"_s);
+    frmConfCons window;
+    window.load();
+    window.ShowIt(nullptr, {ConsumptionOwner::Machine, u"IM03"_s});
+    chooseRow(window, u"grdCons"_s, 0);
+    write(window, u"txtDateFrom"_s, u"01/02/2999"_s);
+    answers = {VarnekLan::No};
+    press(window, u"cmdModify"_s);
+    EXPECT_EQ(std::exchange(told, {}).size(), 1);
+    press(window, u"cmdInsert"_s);
+    press(window, u"cmdAccept"_s);
+    EXPECT_EQ(rows(u"SELECT GROUP_CONCAT(Id ORDER BY Id) FROM z9comp"_s),
+              u"IM03-POWER-20240101000000,IM03-POWER-29990201000000"_s);
+}
+
 TEST_F(ConsumptionConfigurationTest, EachOwnerHasTargets) {
     database().run(u"DELETE FROM z9cope"_s);
     frmConfConsAssign window;

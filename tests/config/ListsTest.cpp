@@ -63,9 +63,14 @@ TEST_F(ListsTest, PeriodsStandByTheirLength) {
 }
 
 TEST_F(ListsTest, EventTypesHaveNumbers) {
-    database().run(u"INSERT INTO z9even VALUES (50,'Old',0)"_s);
+    database().run(u"INSERT INTO z9even VALUES (50,'Old',0);"
+                   "UPDATE z9regi SET Level=102 WHERE Level=101"_s);
     auto &window = the<frmConfEvents>();
     window.ShowIt();
+    chooseId(window, u"mshEvents"_s, u"102"_s);
+    press(window, u"cmdDelete"_s);
+    EXPECT_TRUE(lastTold().contains(VarnekLan::TranslateText(u"Messages"_s)))
+        << "they would become messages of the next new one";
     chooseId(window, u"mshEvents"_s, u"50"_s);
     write(window, u"txtDesc"_s, u"Older"_s);
     press(window, u"cmdModify"_s);

@@ -329,6 +329,14 @@ TEST_F(ConsumptionWindowTest, WhereNothingIsDefinedTheWindowSaysSo) {
     EXPECT_EQ(offered(u"IM03"_s), u"111"_s);
 }
 
+// The night's entries tell it in the morning.
+TEST_F(ConsumptionWindowTest, ANewTypeStandsBehindWhatIsUsuallyBooked) {
+    add(u"20240506050000"_s, 3);
+    rows(u"INSERT INTO z9comp (Id) VALUES ('IM03-GAS-20240101000000')"_s);
+    ASSERT_TRUE(window.ShowIt({.machine = u"IM03"_s}));
+    EXPECT_EQ(control<ui::ComboBox>(u"cmbConsumptions"_s).text(), u"POWER"_s);
+}
+
 // In the main window, where people go from machine to machine.
 TEST_F(ConsumptionWindowTest, AnotherMachineShowsTheSameType) {
     database().run(

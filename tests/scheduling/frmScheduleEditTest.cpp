@@ -297,6 +297,39 @@ TEST_F(OrderDialogTest, AnotherAreaBringsTheOwnStatusBack) {
     EXPECT_EQ(screen.replaced[0].order.Id_Line, u"L2"_s);
 }
 
+// With the cycle that was typed for it.
+TEST_F(OrderDialogTest, TheMachineComesBackWithItsArea) {
+    database().run(u"INSERT INTO z9line (Id,`Desc`) VALUES ('L2','Yard');"
+                   "INSERT INTO z9peli (Id_Pers,Id_Line) VALUES ('ANA','L2')"_s);
+    sche order = add(u"O1"_s, u"M120240502080000"_s, u"A-10"_s, Scst::Scheduled);
+    order.DueDate = u"20240503080000"_s;
+    order.CycleT = 7;
+    order.CycleQ = 1;
+    open(frmScheduleEdit::Change, order);
+    const int own = combo(u"cmbLine"_s).listIndex();
+    combo(u"cmbLine"_s).setListIndex(1 - own);
+    EXPECT_EQ(combo(u"cmbMachine"_s).text(), QString());
+    combo(u"cmbLine"_s).setListIndex(own);
+    accept();
+    ASSERT_EQ(screen.replaced.size(), 1) << messages.texts.join(u'|').toStdString();
+    EXPECT_EQ(screen.replaced[0].order.MachDate, order.MachDate);
+    EXPECT_EQ(screen.replaced[0].order.CycleT, 7);
+}
+
+// It has kept its start and end.
+TEST_F(OrderDialogTest, APausedOrderThatIsPlannedAgainCanBeEdited) {
+    sche order = add(u"O1"_s, u"M120240502080000"_s, u"A-10"_s, Scst::Scheduled, u"20240502080000"_s);
+    order.Ended = u"20240502090000"_s;
+    order.DueDate = u"20240503080000"_s;
+    order.CycleT = order.CycleQ = 1;
+    open(frmScheduleEdit::Change, order);
+    type(u"txtRef"_s, u"R-5"_s);
+    accept();
+    EXPECT_EQ(messages.texts, QStringList()) << "its materials have nothing to do with it";
+    ASSERT_EQ(screen.replaced.size(), 1);
+    EXPECT_EQ(screen.replaced[0].order.Ended, order.Ended);
+}
+
 TEST_F(OrderDialogTest, ARunningOrderStaysAtItsMachine) {
     sche order = add(u"O1"_s, u"M120240502080000"_s, u"A-10"_s, Scst::Working, u"20240502080000"_s);
     order.DueDate = u"20240503080000"_s;

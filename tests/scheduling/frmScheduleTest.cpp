@@ -649,6 +649,32 @@ TEST_F(PlanTest, PlansTheStepsOfARouteOneAfterTheOther) {
 }
 
 // It began on Wednesday instead of Friday, and pauses.
+// The colour is stored, the lot typed with the route. Each order has its own number.
+TEST_F(PlanTest, PartsOfARouteHaveTheFieldsOfTheirOrder) {
+    database().run(
+        u"INSERT INTO z9prof (Id,Id2,`Order`,Var,`Values`,FType,FClass,MaxLength) VALUES "
+        "('F1','P1',1,'LOT','',4,4,50),('F2','P1',2,'COLOUR','black',4,0,50),('F3','P1',3,'NO','#',15,0,50);"
+        "INSERT INTO z9prfi (Id,Id2,Id_Field,Val) VALUES ('V2','O1','F2','blue'),('V3','O1','F3','7');"
+        "INSERT INTO z9rout (Id,`Desc`,Id_Prod) VALUES ('R1','Standard','P1');"
+        "INSERT INTO z9rous (Id,Id2,Step,Id_Mach,CycleT,CycleQ) VALUES ('S1','R1',10,'M1',3,1),"
+        "('S2','R1',20,'M10',7,1)"_s);
+    form.ShowIt({.line = u"L1"_s});
+    search();
+    select(0);
+    press(u"cmdModify"_s);
+    auto &dialog = the<frmScheduleEdit>();
+    auto &lot = hand::control<ui::TextBox>(dialog, u"txtF"_s);
+    lot.setText(u"L-5"_s);
+    emit lot.lostFocus();
+    hand::control<ui::ComboBox>(dialog, u"cmbRoute"_s).setListIndex(2);
+    emit hand::control<TarskButton>(dialog, u"cmdAccept"_s).clicked();
+    EXPECT_EQ(
+        database().run(u"SELECT Val FROM z9prfi WHERE Id2<>'O1' AND Id_Field<>'F3' ORDER BY Id_Field"_s),
+        u"L-5\nblue\n"_s)
+        << messages.texts.join(u'|').toStdString();
+    EXPECT_NE(database().run(u"SELECT Val FROM z9prfi WHERE Id2<>'O1' AND Id_Field='F3'"_s), u"7\n"_s);
+}
+
 TEST_F(PlanTest, AnOrderTakesItsMachineFromItsRealStart) {
     database().run(u"INSERT INTO z9mtp2 (Id,CycleT,CycleQ) VALUES ('M1-0-P1-20240101000000',10,1);"
                    "UPDATE z9sche SET Status=3,Started='20240501060000',EstiDateTime='20240501140000' WHERE "

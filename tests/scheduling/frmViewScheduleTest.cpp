@@ -171,6 +171,9 @@ TEST_F(ViewScheduleTest, SaysThatOtherFiltersHideAnOrder) {
     EXPECT_EQ(searchFor(u"NA-10"_s), u"NA-10: Archived"_s);
     control<ui::TextBox>(u"txtDateTo"_s).setText({});
     EXPECT_EQ(searchFor({}), VarnekLan::TranslateText(u"NoReleasedOrders"_s));
+    control<ui::TextBox>(u"txtDateFrom"_s).setText(u"01/01/2020"_s);
+    control<ui::ComboBox>(u"cmbStatus"_s).setListIndex(0);
+    EXPECT_TRUE(searchFor({}).contains(u"archived"_s)) << searchFor({}).toStdString();
 }
 
 TEST_F(ViewScheduleTest, OpensOnTheOrderOfALink) {

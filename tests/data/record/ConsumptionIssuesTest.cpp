@@ -50,9 +50,9 @@ TEST_F(ConsumptionIssuesTest, NeighboursMakeRoomForANewOne) {
         const char *before, *start, *end, *after;
         int told = Fine;
     } cases[] = {
-        {"", "1000", "1100", "1000 -"}, // nothing follows: it goes on
+        {"", "1000", "1100", "1000 1100, 1100 -"}, // without an issue
         {"1030 1200 ME", "1000", "1100", "1000 1100, 1100 1200"},
-        {"1130 - ME", "1000", "1100", "1000 1100, 1100 -"},
+        {"1130 - ME", "1000", "1100", "1000 1100, 1100 1130, 1130 -"},
         {"1030 1045 ME", "1000", "1100", "1000 1100, 1030 1045", Unmatched},
         {"1030 1200 YOU", "1000", "1100", "1000 1100, 1030 1200", Foreign},
         {"1100 1200 YOU", "1000", "-", "1000 1100, 1100 1200"},
@@ -60,7 +60,7 @@ TEST_F(ConsumptionIssuesTest, NeighboursMakeRoomForANewOne) {
         {"0800 1030 ME", "1000", "-", "0800 1000, 1000 -"},
         {"0700 - YOU, 0800 - YOU", "1000", "-", "0700 0800, 0800 1000, 1000 -"}, // who is open always ends
         {"1000 1200 ME", "1000", "-", "1000 -, 1000 1200", Unmatched},
-        {"0800 - ME WATER, 1030 1200 ME WATER", "1000", "1100", "0800 -, 1000 -, 1030 1200"},
+        {"0800 - ME WATER, 1030 1200 ME WATER", "1000", "1100", "0800 -, 1000 1100, 1030 1200, 1100 -"},
     };
     for (const auto &one : cases) {
         have(QString::fromLatin1(one.before));
