@@ -41,8 +41,8 @@ QString addressOf(const QString &operation, const Values &values) {
     return program().link.IntegrationURL + u'?' + parts.join(u'&');
 }
 
-// Without a bar everything behind "[1]" is the reason; what has neither mark is one, too.
-Reply understood(const QString &text) {
+// Without a bar everything behind "[1]" is the reason. So is a text without marks, but no web page.
+Reply understood(const QString &text, const QString &name) {
     Reply reply{.result = Refused, .error = text, .body = text, .answered = true};
     if (text.startsWith("[0]"_L1)) {
         reply.result = Accepted;
@@ -54,6 +54,8 @@ Reply understood(const QString &text) {
         reply.data = parts.size() == 1 ? QString() : parts[0];
         if (reply.data.startsWith(u'*'))
             reply.result = RefusedWithId;
+    } else if (text.isEmpty() || text.startsWith(u'<')) {
+        reply.error = u"Interface: Could not understand the answer to "_s + name;
     }
     return reply;
 }
@@ -100,7 +102,7 @@ Reply send(const QString &operation, const Values &values, const QString &name) 
     if (!reply.ok())
         return {
             .error = u"Interface: Could not send "_s + shownName, .answered = true, .failure = reply.reason};
-    return understood(reply.text().trimmed());
+    return understood(reply.text().trimmed(), shownName);
 }
 
 Reply sendUnlessSilent(const QString &operation, const Values &values, bool quiet, const QString &name) {

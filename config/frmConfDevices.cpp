@@ -336,20 +336,23 @@ bool frmConfDevices::storeRecords(QString &reason) {
     const QString own = program().device.CurrentDeviceId;
     const auto renamed = std::ranges::find_if(
         changes.added, [&](const Terminal &added) { return added.isRenamed() && added.storedId == own; });
-    if (renamed != changes.added.end()) {
-        VarnecPDB::PdbSetValue(u"Opti"_s, u"DeviceName"_s, renamed->Id);
-        VarnekDev::SetThisDeviceName(renamed->Id, false);
-    }
+    if (renamed != changes.added.end())
+        VarnekDev::RenameThisDevice(renamed->Id);
     if (renamed != changes.added.end() ||
         std::ranges::any_of(changes.changed, [&](const Change &change) { return change.now.Id == own; }))
         VarnekLan::ShowMessage(u"100"_s);
     return true;
 }
 
-// All programs read their terminals again.
+// All programs read their terminals again. Those that have another name now go on with that.
 bool frmConfDevices::store(const Changes &changes, QString &reason) {
+    QStringList content{u"[UD]"_s};
+    for (const Terminal &added : changes.added) {
+        if (added.isRenamed())
+            content << added.storedId << added.Id;
+    }
     return ConfigurationOf::store(changes, reason) &&
-           VarnekCom::SendMessage(VarnekUtiCommon::GetNowStamp(), u"1"_s, u"[UD]"_s, {}, &reason);
+           VarnekCom::SendMessage(VarnekUtiCommon::GetNowStamp(), u"1"_s, content.join(u'|'), {}, &reason);
 }
 
 bool frmConfDevices::remove(const Terminal &gone, QString *) {

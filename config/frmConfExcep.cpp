@@ -4,6 +4,7 @@
 #include "data/machine/plannedCalendar.h"
 #include "data/record/modExceptions.h"
 #include "data/recordTexts.h"
+#include "platform/regional.h"
 
 using namespace Qt::StringLiterals;
 
@@ -158,7 +159,9 @@ bool frmConfExcep::isRight(DateException &typed, const DateException *former) co
     const auto fill = [](QString &part, int digits) { part = part.rightJustified(digits, u'0'); };
     fill(typed.Day, 2);
     fill(typed.Month, 2);
-    fill(typed.Year, 4);
+    if (const int year = typed.Year.toInt(); year > 0)
+        typed.Year = QString::number(localform::fullYear(year));
+    fill(typed.Year, 4); // none: each year
     // Always and everywhere: what it belongs to would never count again.
     if (idOf(typed) == idOf({}) && typed.OrderActive == modExceptions::DateRule::Always)
         return refuseMissing(txtDD);

@@ -4,6 +4,7 @@
 #include "core/common/VarnekUtiCommon.h"
 #include "core/db/EDB.h"
 #include "core/lang/VarnekLan.h"
+#include "core/localstore/VarnecPDB.h"
 #include "core/localstore/modDatabases.h"
 #include "core/system/PlantChanges.h"
 #include "core/system/ProgramState.h"
@@ -228,15 +229,22 @@ bool setMinutes(const Received &received) {
     return true;
 }
 
-// Under a name that is gone the central station takes no new connection: the person has to choose another
-// one.
-bool reloadTerminals(const Received &) {
+// Under a name that is gone the central station takes no new connection: this terminal goes on with its new
+// one, or the person has to choose another.
+bool reloadTerminals(const Received &received) {
     const DeviceState &device = program().device;
     const auto isListed = [&] { return device.DeviceIdList.contains(device.CurrentDeviceId); };
     const bool wasListed = isListed();
     {
         const WaitCursor wait;
         Devi::DevicesUpdate();
+    }
+    // A former name, and its new one behind it. Another computer may have got the former one since.
+    const qsizetype place = received.fields.indexOf(device.CurrentDeviceId);
+    if (place % 2 == 1 && !isListed()) {
+        // Later, because this message is a part of an exchange over the port.
+        QTimer::singleShot(0, [name = received.text(int(place) + 1)] { RenameThisDevice(name); });
+        return true;
     }
     if (wasListed && !isListed() && !device.DeviceIdList.isEmpty())
         showMessage(u"100"_s, 0);
@@ -313,6 +321,11 @@ void SetThisDeviceName(const QString &name, bool force) {
         modDatabases::DoubtCopies();
     Devi::DevicesUpdate();
     tell(windows.renamePort, name);
+}
+
+void RenameThisDevice(const QString &name) {
+    VarnecPDB::PdbSetValue(u"Opti"_s, u"DeviceName"_s, name);
+    SetThisDeviceName(name, false);
 }
 
 } // namespace VarnekDev

@@ -76,6 +76,8 @@ void Graph::GraphLoadCollection(Line &line, bool forConfiguration, int alertLeve
                 object.TextTop = forConfiguration ? machine->Id + u'-' + machine->Desc : machine->VisLabel;
                 object.Colour = machine->VisColor;
                 object.isUnexplained = !forConfiguration && machine->State.Id_TU == unjustified;
+            } else if (!forConfiguration) {
+                continue; // it has left the area
             }
         } else if (record.ObjType == GraphObject::ProductionLine) {
             object.TextTop = id[1] + u'-' + descriptionOf(u"Line"_s, id[1]) + u'-' + id[0];

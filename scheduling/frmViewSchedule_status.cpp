@@ -609,11 +609,15 @@ bool frmViewSchedule::StatusChange::recordStop(Changing &one) {
                          {});
         return true;
     }
+    // Who can't say which stop begins, isn't asked.
+    const bool needsTimeSheet = !program().options.AllowOnWithFAIs || !program().link.isHeard;
+    if (needsTimeSheet && !CurrentPerson().HasRole(Pers::RecordsTimeUsages))
+        return true;
     const int answer = VarnekLan::ShowMessage(u"MachineSwithOff"_s, one.machine + u'-' + one.settings.Desc);
     one.stamp = modMain::PresentStamp(one.machine); // others may have recorded pieces meanwhile
     if (answer != VarnekLan::Yes)
         return answer == VarnekLan::No;
-    if (!program().options.AllowOnWithFAIs || !program().link.isHeard) {
+    if (needsTimeSheet) {
         screens().enterTimeUsage({.machine = one.machine, .refresh = true, .returnTo = &m_window}, Tius::All);
         return true;
     }

@@ -151,15 +151,15 @@ void CentralStation::takePort() {
         return;
     log(VarnekLogWin::Error, u"Port %1 is in use, terminals still come to %2"_s.arg(wanted).arg(former));
     m_requests.listen(address, quint16(former));
+    // Terminals look there for it, and the next start would fail.
+    edb().execute(u"UPDATE z9conf SET Val=? WHERE Id_Devi='CENTRAL' AND Var='PortBase'"_s, {former});
 }
 
 void CentralStation::answerRequest(QTcpSocket *socket, const QString &request) {
     const QString head = u"#P"_s + CommPort::StrCompanyIdentifier();
     const QString terminal = request.mid(head.size());
     readTerminals();
-    const bool isKnown = std::any_of(m_terminals.begin(), m_terminals.end(),
-                                     [&](const Terminal &known) { return known.id == terminal; });
-    if (!request.startsWith(head) || !isKnown)
+    if (!request.startsWith(head) || !isKnown(terminal))
         return;
     const TerminalSession *session = sessionFor(terminal);
     socket->write(session ? "#F" + QByteArray::number(session->port()) : QByteArray("#L"));
@@ -214,6 +214,11 @@ void CentralStation::readTerminals() {
     m_terminals.clear();
     for (int row = 0; row < rows->rowCount(); ++row)
         m_terminals.append({rows->text(row, 0), rows->text(row, 1) != u"0"_s});
+}
+
+bool CentralStation::isKnown(const QString &terminal) const {
+    return std::any_of(m_terminals.begin(), m_terminals.end(),
+                       [&](const Terminal &known) { return known.id == terminal; });
 }
 
 bool CentralStation::haveCopies() const {
@@ -378,6 +383,10 @@ void CentralStation::keepForTerminals(TerminalMessage message) {
                 ? isNamed || needsIt
                 : needsIt && (message.isCorrected || mayStillReadOthers(terminal.id)))
             receivers << terminal.id;
+    }
+    for (const auto &[terminal, session] : m_sessions) { // also who works under a name that is gone
+        if (isAboutTerminals(message) && session->isConnected() && !isKnown(terminal))
+            receivers << terminal;
     }
     TerminalQueue::add(receivers, {message});
     for (const QString &row : std::as_const(rowsLeft))

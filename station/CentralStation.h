@@ -88,6 +88,7 @@ private:
         bool hasCopies = false; // works on copies of the tables, and must get every change
     };
     QList<Terminal> m_terminals;
+    bool isKnown(const QString &terminal) const;
     bool hasCopies(const QString &terminal) const;
     QStringList m_uninformed; // with copies; the machines' present states may be news for them
 

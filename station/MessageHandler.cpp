@@ -227,7 +227,8 @@ void MessageHandler::holdControlTasks(const Call &call) {
 
 // Some may be new.
 void MessageHandler::prepareMachines(const Call &) {
-    modCentralWin::AddUsualMonitors(identity::computerName());
+    if (settings().isOn(u"MoniAutomaticUpdate"_s))
+        modCentralWin::AddUsualMonitors(identity::computerName());
     for (const ChangeRecord &change : modCentralWin::RecalcMachineMan()) {
         if (database::copyHolders().keep)
             database::copyHolders().keep(change.text());

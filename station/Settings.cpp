@@ -21,6 +21,7 @@ constexpr std::pair<const char *, const char *> ownSettings[] = {
     {"EnviPredictionsAreValidFor", "240"},
     {"LogDays", "7"},
     {"MaxPorts", "255"},
+    {"MoniAutomaticUpdate", "1"},
     {"NotEmailSMTPPort", "25"},
     {"PortBase", "1001"},
 };

@@ -3,6 +3,7 @@
 #include "core/common/modCommon.h"
 #include "data/order/Scst.h"
 #include "data/order/sche.h"
+#include "data/record/tsio.h"
 #include "station/TerminalQueue.h"
 #include "station/database.h"
 #include "station/personMessages.h"
@@ -36,10 +37,25 @@ void setStatus(const QString &order, const Scst &period) {
 // Who starts or stops an order may not know that somebody has moved it. Before its start the plan alone tells
 // where it is.
 void setPlace(const sche &order, const Scst &latest) {
-    if (latest.Status >= Scst::Working && !latest.Id_Mach.isEmpty() && order.Id_Mach() != latest.Id_Mach)
-        database::write(ChangeRecord::update(u"Sche"_s)
-                            .setKey(u"MachDate"_s, latest.Id_Mach + order.PlannedDate())
-                            .where(u"Id"_s, order.Id));
+    if (latest.Status < Scst::Working || latest.Id_Mach.isEmpty() || order.Id_Mach() == latest.Id_Mach)
+        return;
+    const auto move = [&](const QString &table, const QString &id, const QString &moment) {
+        database::write(
+            ChangeRecord::update(table).setKey(u"MachDate"_s, latest.Id_Mach + moment).where(u"Id"_s, id));
+    };
+    move(u"Sche"_s, order.Id, order.PlannedDate());
+    for (const tsio &material :
+         record::load<tsio>({.table = u"TSIO"_s, .where = u"Id2="_s + sqlText(order.Id)}))
+        move(u"TSIO"_s, material.Id, material.DateTime());
+}
+
+// Has a planner given it to another product, or deleted it, before the terminal could know?
+bool wasChangedBefore(const Scst &start, const QString &terminal, bool isThere) {
+    const QStringList changes = TerminalQueue::changesSince(terminal, u"Sche"_s, start.Created);
+    return !isThere || std::ranges::any_of(changes, [&](const QString &text) {
+        const Change change(text);
+        return change.id() == start.Id2 && change.assignedColumns().contains(u"Id_Prod"_s);
+    });
 }
 
 // Whoever changes the status changes the order first. A period that says something else is of an order that
@@ -70,8 +86,9 @@ void tell(const Scst &overruled, QStringList &persons) {
     sche order;
     order.GetRecordById(overruled.Id2);
     personMessages::write(
-        overruled.Id_Author, u"ChangedElsewhere"_s, order.OrderId,
-        {.machine = overruled.Id_Mach, .link = u"Sche"_s + order.Id, .when = overruled.Created});
+        overruled.Id_Author, u"ChangedElsewhere"_s,
+        order.OrderId.isEmpty() ? overruled.Id_Mach : order.OrderId,
+        {.machine = overruled.Id_Mach, .link = u"Sche"_s + overruled.Id2, .when = overruled.Created});
     persons << overruled.Id_Author;
 }
 
@@ -99,8 +116,9 @@ bool isStep(const Change &change) {
 void OrderConflicts::note(const Change &change, const QString &terminal) {
     if (!isStep(change))
         return;
-    m_entries.append({change.id(), terminal});
-    if (change.operation == u"I") // no copy that is handed over
+    const bool isNew = change.operation == u"I"; // no copy that is handed over
+    m_entries.append({change.id(), terminal, isNew});
+    if (isNew)
         goOn(change.id());
 }
 
@@ -143,6 +161,8 @@ QStringList OrderConflicts::settle() {
         }
         if (latest.Id != entered.Id || entered.Status != Scst::Working)
             continue;
+        if (entry.isNew && wasChangedBefore(entered, entry.terminal, isThere))
+            tell(entered, persons);
         for (const sche &other : sche::ProcessHasOrdersInStatus(entered.Id_Mach, Scst::Working)) {
             const Scst running = latestOf(other.Id);
             const bool isLater = running.Created > entered.Created;

@@ -18,6 +18,7 @@ private:
     struct Entry {
         QString period; // Scst.Id
         QString terminal;
+        bool isNew = true;
     };
     QList<Entry> m_entries;
     QStringList m_late; // Scst.Id

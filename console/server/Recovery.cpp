@@ -52,9 +52,10 @@ ServerLogin Recovery::follower() const {
     return loginAt(m_recoveryIP, m_recoveryPort, u"Replication"_s);
 }
 
-Recovery::Settings Recovery::settingsOf(ServerConnection &server) {
+Recovery::Settings Recovery::settingsOf(ServerConnection &server, const QString &company) {
+    const QString table = company.isEmpty() ? u"z9conf"_s : sqlColumn(company) + u".z9conf"_s;
     const auto rows =
-        server.query(u"SELECT Var,Val FROM z9conf WHERE Id_Devi='CENTRAL' AND Var LIKE 'Recovery%'"_s);
+        server.query(u"SELECT Var,Val FROM %1 WHERE Id_Devi='CENTRAL' AND Var LIKE 'Recovery%'"_s.arg(table));
     Settings settings;
     for (int row = 0; row < rows->rowCount(); ++row)
         settings.insert(rows->text(row, 0), rows->text(row, 1));

@@ -80,7 +80,7 @@ private:
     ServerLogin supervisor() const; // of this server
     ServerLogin follower() const;   // of the other one
     MasterStatus readMasterStatus(bool ofPartner, int seconds = ServerConnection::patience) const;
-    static Settings settingsOf(ServerConnection &server);
+    static Settings settingsOf(ServerConnection &server, const QString &company = {}); // its schema
     bool namesPartner(const Settings &settings) const;
     bool isMaster(const Settings &ofPartner) const;
     QStringList schemas(ServerConnection &server) const;

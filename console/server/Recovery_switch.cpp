@@ -118,15 +118,24 @@ bool Recovery::isMaster(const Settings &ofPartner) const {
     return saysMaster(ofPartner) && !namesPartner(ofPartner);
 }
 
-// Of this company, and of the others for which the recovery is active: servers change places for all of them.
+// Of this company, of those that share its server in the directory, and of the others for which the recovery
+// is active: servers change places for all of them.
 QStringList Recovery::schemas(ServerConnection &server) const {
-    QStringList found{schema()};
+    QStringList found{schema()}, neighbours;
+    if (server.hasSchema(directorySchema()))
+        neighbours =
+            server
+                .query(u"SELECT o.Id FROM %1.comp c JOIN %1.comp o USING (DBIP,DBPort) WHERE c.Id=?"_s.arg(
+                           sqlColumn(directorySchema())),
+                       {m_company})
+                ->texts(0);
     const auto others =
         server.query(u"SELECT TABLE_SCHEMA FROM information_schema.TABLES WHERE TABLE_NAME='z9conf' "
                      "AND ENGINE='InnoDB' AND TABLE_SCHEMA<>? AND LEFT(TABLE_SCHEMA,?)=?"_s,
                      {schema(), directorySchema().size() + 1, directorySchema() + u'_'});
     for (const QString &other : others->texts(0)) {
-        if (server.value(u"SELECT Val FROM %1.z9conf WHERE Id_Devi='CENTRAL' AND Var='RecoveryActive'"_s.arg(
+        if (neighbours.contains(other.sliced(directorySchema().size() + 1)) ||
+            server.value(u"SELECT Val FROM %1.z9conf WHERE Id_Devi='CENTRAL' AND Var='RecoveryActive'"_s.arg(
                 sqlColumn(other))) == "1"_L1)
             found << other;
     }
@@ -244,6 +253,11 @@ static QString stopFollowing(ServerConnection &server) {
 Recovery::Settings Recovery::beginLog(ServerConnection &server, const FormerMaster &former,
                                       bool wasSlave) const {
     Settings settings = settingsOf(server);
+    // For this company the recovery may be new, for its server it is not.
+    for (const QString &company : schemas(server)) {
+        if (const Settings known = settingsOf(server, company); termOf(known) > termOf(settings))
+            settings = known;
+    }
     const bool wasMaster = saysMaster(settings);
     if (!wasMaster)
         settings[termKey] = QString::number(std::max(termOf(settings), termOf(former.settings)) + 1);

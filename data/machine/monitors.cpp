@@ -75,18 +75,20 @@ void renewLifeSignals(const QString &host) {
 } // namespace
 
 void modCentralWin::AddUsualMonitors(const QString &host) {
-    // Where nothing reads signals, nobody but the operator says that a machine is on.
-    const bool readsSignals =
-        database::query(u"SELECT 1 FROM z9moni WHERE Id_Vendor NOT IN (%1,%2) LIMIT 1"_s.arg(Moni::Manual)
-                            .arg(Moni::NoVendor))
-            ->rowCount() > 0;
+    // Operators say that a machine is on, unless signals do so at all others.
+    const bool bySignals =
+        database::query(
+            u"SELECT MIN(Id_Vendor<>%1) FROM z9moni WHERE PType=%2 AND Id_Vendor<>%3"_s.arg(Moni::Manual)
+                .arg(Moni::OnOff)
+                .arg(Moni::NoVendor))
+            ->text(0, 0) == "1"_L1;
     database::execute(
         u"INSERT INTO z9moni (Host,Id_Devi,OpcServer,Topic,Id_Mach,Item,Id_Vendor,SType,Qn,PType,"
         "MinSpeed,Trace,StoreDB) SELECT ?,'INIT','localhost',m.Id,m.Id,u.Item,u.Id_Vendor,u.SType,"
         "u.Qn,u.PType,u.MinSpeed,1,1 FROM z9mach m JOIN (%1) u WHERE m.Id<>'' AND NOT EXISTS "
         "(SELECT 1 FROM z9moni o WHERE o.Id_Mach=m.Id AND FIND_IN_SET(o.PType,u.TakenBy)>0 AND "
         "(u.SType=%2 OR o.Qn=u.Qn)) ORDER BY m.Id,u.Place"_s
-            .arg(usualMonitors(readsSignals ? Moni::NoVendor : Moni::Manual))
+            .arg(usualMonitors(bySignals ? Moni::NoVendor : Moni::Manual))
             .arg(Moni::Signal),
         {host});
 }

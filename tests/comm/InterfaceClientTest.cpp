@@ -57,7 +57,8 @@ TEST_F(InterfaceClientTest, UnderstandsEachAnswer) {
         {"[1]*12|Blocked", RefusedWithId, "*12", "Blocked"},
         {"[1]No such order", Refused, "", "No such order"},
         {"Maintenance", Refused, "", "Maintenance"},
-        {"", Refused, "", ""},
+        {"", Refused, "", "Interface: Could not understand the answer to Any"},
+        {"<!DOCTYPE html>", Refused, "", "Interface: Could not understand the answer to Any"},
     };
     for (const auto &one : cases) {
         body = one.body;

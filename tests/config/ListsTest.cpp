@@ -109,7 +109,8 @@ TEST_F(ListsTest, AHolidayOfAShiftPlansTheMachinesAnew) {
     enter(u"6"_s, u"1"_s, {});
     enter(u"6"_s, u"1"_s, u"0"_s);
     EXPECT_EQ(lastTold(), VarnekLan::GetMessageText(u"REPE"_s, VarnekLan::TranslateText(u"aException"_s)));
-    EXPECT_EQ(column(window, u"grdExcep"_s, 0), u"06 01"_s) << "every year first";
+    enter(u"25"_s, u"12"_s, u"27"_s);
+    EXPECT_EQ(column(window, u"grdExcep"_s, 0), u"06 01 25"_s) << "every year first";
     // Somebody else has entered one meanwhile.
     database().run(u"INSERT INTO z9shie (Id_Shift,DateMach) VALUES ('M','20280229')"_s);
     chooseRow(window, u"grdExcep"_s, 1);
@@ -118,7 +119,7 @@ TEST_F(ListsTest, AHolidayOfAShiftPlansTheMachinesAnew) {
     press(window, u"cmdModify"_s); // a second press changes nothing
     press(window, u"cmdAccept"_s);
     const QString machine = rows(u"SELECT Id FROM z9mach ORDER BY `Order` LIMIT 1"_s);
-    EXPECT_EQ(all(u"DateMach"_s, u"z9shie"_s), u"00000106,20260501%1,20280229"_s.arg(machine));
+    EXPECT_EQ(all(u"DateMach"_s, u"z9shie"_s), u"00000106,20260501%1,20271225,20280229"_s.arg(machine));
     EXPECT_EQ(messagesToCentral().filter(u"[AC]"_s).size(), 1);
 }
 
@@ -247,6 +248,7 @@ TEST_F(ListsTest, ATerminalKeepsItsDashboardsUnderAnotherName) {
     EXPECT_FALSE(window.visible()) << lastTold().toStdString();
     EXPECT_EQ(all(u"Id"_s, u"z9devi"_s), u"HALL,INIT,NEW_1,TERM2"_s);
     EXPECT_EQ(program().device.CurrentDeviceId, u"HALL"_s) << "it is this one";
+    EXPECT_EQ(messagesToEverybody().last(), u"[UD]|TERM1|HALL"_s);
     EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9tade WHERE Id_Devi='HALL'"_s), dashboards);
     EXPECT_EQ(rows(u"SELECT Destination FROM z9regi WHERE Id='R'"_s), u"HALL"_s);
     EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9dema WHERE Id_Devi='HALL'"_s), u"7"_s);

@@ -242,7 +242,8 @@ TEST_F(RecoveryTest, TheSlaveTakesThePlaceOfADeadMaster) {
         for (const QString &table : side->plant->run(u"SHOW TABLES"_s).split(u'\n', Qt::SkipEmptyParts))
             side->server.run(
                 u"CREATE TABLE %1.%2 LIKE %3.%2"_s.arg(other, table, side->plant->companySchema()));
-        side->server.run(u"INSERT INTO %1.z9conf VALUES ('CENTRAL','RecoveryActive','1')"_s.arg(other));
+        side->server.run(u"INSERT INTO comp (Id,DBIP,DBPort) SELECT '0000000002',DBIP,DBPort FROM comp"_s,
+                         first.plant->directorySchema());
     }
     startAsMaster(first);
     startAsSlave(second);
@@ -298,7 +299,8 @@ TEST_F(RecoveryTest, TheSlaveTakesThePlaceOfADeadMaster) {
               u"1\n"_s);
     EXPECT_TRUE(terminal.recordsMore());
     EXPECT_EQ(
-        second.server.run(u"SELECT DBIP,DBPort,SrvIP,Subdomain,APIHostClient FROM comp"_s, directory),
+        second.server.run(u"SELECT DISTINCT DBIP,DBPort,SrvIP,Subdomain,APIHostClient FROM comp"_s,
+                          directory),
         u"127.0.0.1\t%1\t127.0.0.1\thttp://station:80\thttp://127.0.0.1:11000/\n"_s.arg(second.server.port()))
         << "terminals are led there";
     EXPECT_NE(second.server.run(u"SELECT User FROM mysql.db WHERE Db='%1'"_s.arg(other)), QString())

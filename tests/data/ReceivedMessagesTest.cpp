@@ -3,6 +3,7 @@
 #include "data/machine/Devi.h"
 #include "tests/support/ScratchDatabase.h"
 #include "tests/support/Texts.h"
+#include "tests/support/waitUntil.h"
 
 using namespace Qt::StringLiterals;
 using namespace VarnekDev;
@@ -140,9 +141,12 @@ TEST_F(ReceivedMessagesTest, TakesAnotherName) {
     SetThisDeviceName(u"T2"_s, true);
     EXPECT_EQ(names.size(), 2);
 
-    EXPECT_TRUE(receive(u"[UD]"_s));
+    EXPECT_TRUE(receive(u"[UD]|T1|T2"_s)); // it has told so itself
+    database().run(u"UPDATE z9devi SET Id='T3' WHERE Id='T2'"_s);
+    EXPECT_TRUE(receive(u"[UD]|T1|T4|T2|T3"_s));
+    EXPECT_TRUE(waitUntil([&] { return names.last() == "T3"_L1; })) << "somebody has renamed it elsewhere";
     EXPECT_EQ(takeShown(), QStringList());
-    database().run(u"UPDATE z9devi SET Id='HALL' WHERE Id='T2'"_s);
+    database().run(u"UPDATE z9devi SET Id='HALL' WHERE Id='T3'"_s);
     EXPECT_TRUE(receive(u"[UD]"_s) && receive(u"[UD]"_s));
     EXPECT_EQ(takeShown(), QStringList(u"100 0 0 "_s)) << "the station no longer knows it";
 }

@@ -89,6 +89,8 @@ TEST_F(GraphTest, WhoSupervisesSeesMachinesOfOtherTerminals) {
     program().person.Roles = 1 << Pers::Supervisor;
     m_graph.GraphLoadCollection(line, true, 0, {});
     EXPECT_EQ(m_graph.GraphCollection().size(), 2u);
+    m_graph.GraphLoadCollection(line, false, 0, {machineAt(u"M3"_s, modCommon::GREEN)});
+    EXPECT_EQ(m_graph.GraphCollection().size(), 1u) << "the other one has left the area";
 }
 
 TEST_F(GraphTest, TileOfMachineOnImage) {

@@ -355,6 +355,21 @@ TEST_F(ViewScheduleTest, AsksWhetherAMachineThatPeopleCountForIsSwitchedOff) {
     }
 }
 
+// Which stop begins is said in the time sheet.
+TEST_F(ViewScheduleTest, AsksForNoStopWhoHasNoTimeSheet) {
+    database().run(u"UPDATE z9mach SET Man=0"_s);
+    program().options.AllowOnWithFAIs = false;
+    Pers planner = CurrentPerson();
+    planner.Roles &= ~(qint64(1) << Pers::RecordsTimeUsages);
+    SetCurrentPerson(planner);
+    addOrder(u"A"_s, u"IM03"_s, {Scst::Working}, u"QT=100"_s);
+    open();
+    mark(u"A"_s);
+    press(u"cmdEnd"_s);
+    EXPECT_EQ(field(u"A"_s, u"Status"_s), u"5"_s);
+    EXPECT_EQ(messages.texts.size(), 1) << messages.texts.join(u'|').toStdString();
+}
+
 TEST_F(ViewScheduleTest, CancelsAnOrder) {
     addOrder(u"A"_s, u"IM03"_s, {Scst::Scheduled});
     addOrder(u"B"_s, u"IM03"_s, {Scst::Scheduled});

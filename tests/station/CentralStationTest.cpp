@@ -7,6 +7,7 @@
 #include "data/record/Regi.h"
 #include "data/record/Tspr.h"
 #include "data/record/Tstu.h"
+#include "station/CentralStation.h"
 #include "station/formerMachines.h"
 #include "tests/support/LocalFolder.h"
 #include "tests/support/MailServer.h"
@@ -15,6 +16,7 @@
 #include "tests/support/waitUntil.h"
 
 #include <QRegularExpression>
+#include <QTcpServer>
 
 using namespace Qt::StringLiterals;
 
@@ -201,6 +203,27 @@ TEST_F(CentralStationTest, TellsTerminalsThatWereAwayHowTheyWorkNow) {
     terminal.direct(u"2"_s, u"1"_s, u"[UD]"_s);
     EXPECT_EQ(database().run(u"SELECT Content FROM z9sybu WHERE `To`='T03' ORDER BY Id"_s),
               u"Upd Devi T03\n[UD]\n"_s);
+    // Whose name is gone hears of it as long as it is there.
+    TerminalWire renamed(station->port(), u"T02"_s);
+    database().run(u"UPDATE z9devi SET Id='HALL' WHERE Id='T02'"_s);
+    TerminalWire::requestPort(station->port(), u"T01"_s);
+    terminal.direct(u"3"_s, u"1"_s, u"[UD]|T02|HALL"_s);
+    EXPECT_EQ(database().run(u"SELECT Content FROM z9sybu WHERE `To`='T02' ORDER BY Id DESC LIMIT 1"_s),
+              u"[UD]|T02|HALL\n"_s);
+}
+
+TEST_F(CentralStationTest, StaysAtItsPortWhileTheNextOneIsInUse) {
+    QTcpServer other;
+    ASSERT_TRUE(other.listen(QHostAddress::LocalHost));
+    database().open();
+    CentralStation central;
+    ASSERT_TRUE(central.listen(QHostAddress::LocalHost, 0));
+    const QString port = QString::number(central.port());
+    database().run(u"REPLACE INTO z9conf VALUES ('CENTRAL','PortBase','%1')"_s.arg(other.serverPort()));
+    central.setOn(false);
+    central.setOn(true);
+    EXPECT_EQ(database().run(u"SELECT Val FROM z9conf WHERE Var='PortBase'"_s).trimmed(), port);
+    EXPECT_EQ(QString::number(central.port()), port);
 }
 
 // Who works on copies leaves the shared database to the station.

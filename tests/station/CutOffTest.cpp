@@ -442,6 +442,25 @@ TEST_F(CutOffTest, OrdersAreWhereTheyWork) {
     EXPECT_TRUE(database().run(u"SELECT Destination,Link FROM z9regi"_s).contains(u"ANA\tScheO2\n"_s));
 }
 
+// Planners have deleted O1, given O2 another product and moved O3 with its material. T03 starts them all.
+TEST_F(CutOffTest, WhoStartsWhatPlannersHaveChangedReadsSo) {
+    database().run(
+        u"INSERT INTO z9mach (Id) VALUES ('M1'),('M2');INSERT INTO z9pers (Id,Lang) VALUES ('ANA','en');"
+        "INSERT INTO z9sche (Id,OrderId,MachDate,Id_Prod,Status) VALUES "
+        "('O2','B-10','M120240105080000','P2',1),('O3','C-10','M220240105080000','P1',1);"
+        "INSERT INTO z9tsio (Id,Id2,MachDate) VALUES ('IO','O3','M220240105080000');"
+        "INSERT INTO z9sybu (`To`,DbOper) VALUES ('T03','Sche\tD\t\tId=O1'),"
+        "('T03','Sche\tUO\tId_Prod=P2\tId=O2'),('T03','Sche\tUO\tMachDate=M220240105080000\tId=O3')"_s);
+    TerminalWire offline(station->port(), u"T03"_s);
+    for (const QString &hour : {u"1"_s, u"2"_s, u"3"_s})
+        offline.direct(u"20240105100000"_s, u"1"_s, u"New Scst"_s,
+                       u"Scst\tI\tS%1|O%1|M1|2|0|0|0|ANA|202401051%10000\t"_s.arg(hour));
+    EXPECT_EQ(database().run(u"SELECT Link FROM z9regi WHERE Destination='ANA' AND Subject NOT LIKE '%C-10%' "
+                             "ORDER BY DateTime"_s),
+              u"ScheO1\nScheO2\n"_s);
+    EXPECT_EQ(database().run(u"SELECT MachDate FROM z9tsio"_s), u"M120240105080000\n"_s);
+}
+
 // T03 enters a pause that O1 had before it ended, and when O2 was worked on.
 TEST_F(CutOffTest, CorrectedTimesOfOrdersStayAsTheyWereEntered) {
     database().run(

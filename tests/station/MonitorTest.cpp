@@ -439,7 +439,8 @@ TEST_F(MonitorTest, AnswersQuickUpdatesOfOffLineTerminalsBehindTheirRequest) {
               u"0,2,146"_s);
 }
 
-// Else the last pieces of an order could be behind the start of the next one, and the machine went on with it.
+// Else the last pieces of an order could be behind the start of the next one, and the machine went on with
+// it.
 TEST_F(MonitorTest, WhatIsCountedOnRequestComesBeforeWhatBeginsNow) {
     database().run(u"REPLACE INTO z9conf VALUES ('CENTRAL','Simulation','1');DELETE FROM z9tspr WHERE "
                    "MachDate>'IM01%1' AND MachDate<'IM02'"_s.arg(stamp(10)));
@@ -447,7 +448,8 @@ TEST_F(MonitorTest, WhatIsCountedOnRequestComesBeforeWhatBeginsNow) {
     database().run(u"UPDATE z9macs SET QuickUpd=2 WHERE Id='IM01'"_s);
     EXPECT_EQ(waitFor(u"SELECT QuickUpd&128 FROM z9macs WHERE Id='IM01'"_s, u"128"_s), u"128"_s);
     const QString now = stamp(0);
-    const QString counted = value(u"SELECT MAX(RIGHT(MachDate,14)) FROM z9tspr WHERE MachDate LIKE 'IM01%'"_s);
+    const QString counted =
+        value(u"SELECT MAX(RIGHT(MachDate,14)) FROM z9tspr WHERE MachDate LIKE 'IM01%'"_s);
     EXPECT_GT(counted, stamp(5));
     EXPECT_LT(counted, now);
 }
@@ -461,9 +463,19 @@ TEST_F(MonitorTest, GivesANewMachineItsMonitors) {
     TerminalWire copies(station.port(), u"TERM2"_s);
     database().run(u"INSERT INTO z9mach (Id,Man) VALUES ('NEW1',1)"_s);
     terminal.direct(stamp(0), u"CENTRAL"_s, u"[PC]"_s);
-    EXPECT_EQ(waitFor(u"SELECT Man FROM z9mach WHERE Id='NEW1'"_s, u"9"_s), u"9"_s);
+    EXPECT_EQ(waitFor(u"SELECT Man FROM z9mach WHERE Id='NEW1'"_s, u"73"_s), u"73"_s);
     EXPECT_EQ(value(u"SELECT Trace FROM z9moni WHERE Item='of no machine'"_s), u"1"_s);
-    EXPECT_EQ(waitFor(u"SELECT COUNT(*) FROM z9sybu WHERE DbOper LIKE 'Mach%Man=9%NEW1'"_s, u"1"_s), u"1"_s);
+    EXPECT_EQ(waitFor(u"SELECT COUNT(*) FROM z9sybu WHERE DbOper LIKE 'Mach%Man=73%NEW1'"_s, u"1"_s), u"1"_s);
+}
+
+// "Update on process change" is off.
+TEST_F(MonitorTest, GivesNoMonitorsWhereTheyAreMadeByHand) {
+    database().run(u"REPLACE INTO z9conf VALUES ('CENTRAL','MoniAutomaticUpdate','0');"
+                   "DELETE FROM z9moni; UPDATE z9mach SET Man=255"_s);
+    const StationProgram station;
+    TerminalWire(station.port(), u"TERM1"_s).direct(stamp(0), u"CENTRAL"_s, u"[PC]"_s);
+    EXPECT_EQ(waitFor(u"SELECT COUNT(*) FROM z9mach WHERE Man>7"_s, u"0"_s), u"0"_s);
+    EXPECT_EQ(value(u"SELECT COUNT(*) FROM z9moni"_s), u"0"_s);
 }
 
 TEST_F(MonitorTest, TellsWhoWantsToKnowAboutAStop) {

@@ -57,12 +57,11 @@ TEST_F(MonitorsTest, AddWhatAMachineLacks) {
         "AND Topic=Id_Mach AND Trace=1 AND StoreDB=1 AND Id_Mach=%1 ORDER BY Id"_s;
     EXPECT_EQ(rows(items.arg(sqlText(u"A'1"_s))),
               u"C00-4-1-0-0-50 C00-4-1-1-0-0 C01-255-1-0-1-0 C01-255-1-1-1-0 C02-255-1-0-2-0 C02-255-1-1-2-0 "
-              "X00-255-2-1-5-0 X01-255-2-1-6-0 X02-255-2-1-10-0 R70-255-2-1-34-0 X03-255-2-1-35-0 "
+              "X00-255-2-1-5-0 X01-255-2-1-6-0 X02-4-2-1-10-0 R70-255-2-1-34-0 X03-255-2-1-35-0 "
               "X04-255-2-1-36-0"_s);
-    EXPECT_EQ(
-        rows(items.arg(u"'B'"_s)),
-        u"C00-4-1-1-0-0 C01-255-1-0-1-0 C02-255-1-0-2-0 C02-255-1-1-2-0 X01-255-2-1-6-0 X02-255-2-1-10-0 "
-        "R70-255-2-1-34-0 X03-255-2-1-35-0 X04-255-2-1-36-0"_s);
+    EXPECT_EQ(rows(items.arg(u"'B'"_s)),
+              u"C00-4-1-1-0-0 C01-255-1-0-1-0 C02-255-1-0-2-0 C02-255-1-1-2-0 X01-255-2-1-6-0 X02-4-2-1-10-0 "
+              "R70-255-2-1-34-0 X03-255-2-1-35-0 X04-255-2-1-36-0"_s);
     EXPECT_EQ(rows(u"SELECT SUM(Trace) FROM z9moni WHERE Id_Mach IN ('','GONE')"_s), u"0"_s);
     const QString count = rows(u"SELECT COUNT(*) FROM z9moni"_s);
     modCentralWin::ProcProcessesChanged();
@@ -70,17 +69,17 @@ TEST_F(MonitorsTest, AddWhatAMachineLacks) {
     EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9logs"_s), u"0"_s);
 }
 
-TEST_F(MonitorsTest, PeopleSwitchMachinesOnWhereNothingReadsSignals) {
-    const QString switches = u"SELECT CONCAT(Id_Mach,' ',Id_Vendor) FROM z9moni WHERE PType=10 ORDER BY Id"_s;
-    for (const QString &machine : {u"A"_s, u"B"_s}) {
+TEST_F(MonitorsTest, PeopleSwitchMachinesOnUnlessSignalsDo) {
+    const auto add = [&](const QString &machine) {
         insertMachine(machine);
         modCentralWin::AddUsualMonitors(u"HOST"_s);
-    }
-    EXPECT_EQ(rows(switches), u"A 4 B 4"_s);
-    insertMonitor(u"A"_s, u"PType=1,Qn=1,Id_Vendor=12"_s);
-    insertMachine(u"C"_s);
-    modCentralWin::AddUsualMonitors(u"HOST"_s);
-    EXPECT_EQ(rows(switches), u"A 4 B 4 C 255"_s);
+        return rows(u"SELECT Id_Vendor FROM z9moni WHERE PType=10 AND Id_Mach="_s + sqlText(machine));
+    };
+    EXPECT_EQ(add(u"A"_s), u"4"_s);
+    insertMonitor(u"A"_s, u"PType=1,Qn=1,Id_Vendor=12"_s); // counts scrap
+    EXPECT_EQ(add(u"B"_s), u"4"_s);
+    database().run(u"UPDATE z9moni SET Id_Vendor=12 WHERE PType=10"_s);
+    EXPECT_EQ(add(u"C"_s), u"255"_s);
 }
 
 // One for each device, also for one that only a life signal still names.
