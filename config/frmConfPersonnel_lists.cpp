@@ -184,7 +184,7 @@ void frmConfPersonnel::pasteRoles() {
 
 void frmConfPersonnel::tellWhoHasRole() const {
     if (lstRole->listIndex() < 0) {
-        VarnekLan::ShowMessage(u"NeedRowOnly1"_s);
+        VarnekLan::ShowMessage(u"SelectRole"_s);
         return;
     }
     const int role = roleOrder[size_t(lstRole->listIndex())];

@@ -2,6 +2,7 @@
 
 #include "app/recordLinks.h"
 #include "comm/CommPort.h"
+#include "comm/VarnekDev.h"
 #include "comm/trace.h"
 #include "core/common/Evaluator.h"
 #include "core/common/modCommon.h"
@@ -154,9 +155,11 @@ bool CheckProdLimits(const ProductionPlace &place, double total, const std::func
 
     const double goal = target();
     if (total > goal && !mayExceed) {
-        VarnekLan::ShowMessage(place.needsOrder() ? u"Max_QtOrder"_s : u"Max_Qt"_s,
-                               modCommon::FormatNumberText(goal, false),
-                               modCommon::FormatNumberText(total, false));
+        const QString most = modCommon::FormatNumberText(goal, false);
+        if (place.needsOrder())
+            VarnekLan::ShowMessage(u"Max_QtOrder"_s, most, modCommon::FormatNumberText(total, false));
+        else
+            VarnekLan::ShowMessage(u"Max_Qt"_s, most, VarnekDev::GetRoleText(Pers::ExceedsTarget));
         return false;
     }
     if (options.LimitProd == 0)

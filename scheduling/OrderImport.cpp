@@ -237,7 +237,7 @@ void OrderImport::checkNumbers(Row &row) {
             row[field] = localform::numberText(Regional::CSafeDbl(row[field]) / 100);
         }
     }
-    row.refuseIf(!IsValidValue(row[CycleTime], NumberValue), CycleTime);
+    row.refuseIf(!row[CycleTime].isEmpty() && !IsValidValue(row[CycleTime], NumberValue), CycleTime);
     row.refuseIf(!row[CycleQuantity].isEmpty() && !IsValidValue(row[CycleQuantity], NumberValue),
                  CycleQuantity);
     if (!row.isGood())

@@ -63,7 +63,8 @@ def company_rows(processes, reader, settings):
     rows = {
         "TiUs": [dict(row, ActPct=100) for row in masters["TiUs"]],
         "Unit": masters["Unit"],
-        "Calc": [row for row in masters["Calc"] if row["Id"] == make_plant.MACHINE["Id_Calc"]],
+        # Machines may count kg: who records is asked for the "Quantity", without a unit.
+        "Calc": [dict(Id=make_plant.MACHINE["Id_Calc"], Vars="Quantity", Units="Quantity", Alg='"Quantity"')],
         "Shif": [dict(row, Id_Resp="") for row in masters["Shif"]],
         "Team": [dict(row, Id_Resp="") for row in masters["Team"]],
         "Peri": masters["Peri"],

@@ -10,6 +10,7 @@
 #include "core/db/statements.h"
 #include "core/system/CSHA256.h"
 #include "data/machine/monitors.h"
+#include "data/people/Pers.h"
 #include "data/people/dashboards.h"
 #include "platform/clock.h"
 #include "platform/identity.h"
@@ -24,6 +25,7 @@ const QString firstProcess = u"0001"_s;
 const QString reportsPerson = u"ZREPORTS_CACHE"_s;
 constexpr int passwordLength = 12; // of those that nobody types
 constexpr qint64 allRoles = 4398046511103;
+constexpr qint64 centralAccount = qint64(1) << Pers::HasCentralAccount;
 constexpr qint64 reportsRole = 524288;
 
 void run(const QStringList &statements) {
@@ -115,10 +117,11 @@ private:
 
     void adjustToTemplate() {
         if (m_template == "MANUAL MONITORING 1 PROCESS"_L1) {
+            // An hour for those who forget to switch a machine on.
             run({u"DELETE FROM z9lima"_s, u"DELETE FROM z9dema"_s, u"DELETE FROM z9deli"_s,
                  u"DELETE FROM z9pema"_s, u"DELETE FROM z9peli"_s, u"DELETE FROM z9pers"_s,
-                 u"UPDATE z9conf SET Val=1 WHERE Var='MoniAutomaticUpdate'"_s, u"UPDATE z9mach SET Man=8"_s,
-                 u"DELETE FROM z9moni"_s});
+                 u"UPDATE z9conf SET Val=1 WHERE Var='MoniAutomaticUpdate'"_s,
+                 u"UPDATE z9mach SET Man=8,PrShort=3600"_s, u"DELETE FROM z9moni"_s});
             VarnecConfWin::EnsureMoniLogVar();
             modCentralWin::ProcProcessesChanged();
             modCentralWin::RecalcMachineMan();
@@ -168,7 +171,7 @@ private:
         store({{u"ReportsCacheUserName"_s, reportsPerson}, {u"ReportsCachePassword"_s, password}});
         const auto &person = m_company.administrator;
         writePerson({{"Id", person.id},
-                     {"Roles", allRoles},
+                     {"Roles", m_company.email.isEmpty() ? allRoles & ~centralAccount : allRoles},
                      {"Pass", CSHA256::SHA256(person.password)},
                      {"Lang", m_company.language},
                      {"Email01", m_company.email},

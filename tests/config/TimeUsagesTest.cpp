@@ -42,6 +42,7 @@ TEST_F(TimeUsagesTest, ANewStateStandsBehindTheChosenOneAndIsPlanned) {
          std::initializer_list<std::pair<QString, QString>>{{u"txtId"_s, u"lun"_s},
                                                             {u"txtDescription"_s, u"Lunch"_s},
                                                             {u"txtMaxTime"_s, u"45"_s},
+                                                            {u"cmbTUNext"_s, u"6"_s}, // the one before
                                                             {u"cmbTUClass"_s, u"3"_s},
                                                             {u"chkWdays.1"_s, u"1"_s},
                                                             {u"chkWdays.6"_s, u"1"_s},

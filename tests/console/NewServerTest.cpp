@@ -121,6 +121,10 @@ TEST_F(NewServerTest, GetsCompaniesFromTheCommandLine) {
         const QString password = text.section(u"password  "_s, 1).section(u'\n', 0, 0);
         EXPECT_EQ(m_server.run(u"SELECT Pass FROM tz9_%1.z9pers WHERE Id='ADMIN'"_s.arg(id)).trimmed(),
                   CSHA256::SHA256(password));
+        EXPECT_EQ(m_server.run(u"SELECT Roles>>30&1 FROM tz9_%1.z9pers WHERE Id='ADMIN'"_s.arg(id)), u"0\n"_s)
+            << "a role that needs an account elsewhere";
+        EXPECT_EQ(m_server.run(u"SELECT Id FROM tz9_%1.z9tius WHERE Id_TUNext<>''"_s.arg(id)), QString())
+            << "no signal tells when a stop is over";
         const QString responsible = u"SELECT DISTINCT Id_Resp FROM tz9_%1.z9"_s.arg(id);
         EXPECT_EQ(m_server.run(responsible + u"shif"_s) + m_server.run(responsible + u"team"_s),
                   u"ADMIN\nADMIN\n"_s);

@@ -1,5 +1,6 @@
 // Quantities are recorded, and all sums follow.
 #include "tests/production/RecordingTest.h"
+#include "comm/VarnekDev.h"
 #include "core/ui/lists.h"
 #include "data/VarnekDev_messages.h"
 #include "data/machine/machineProducts.h"
@@ -487,8 +488,9 @@ TEST_F(RecordingTest, QuantitiesHaveLimits) {
         const QString percent = QString::number(c.told == "Max_Qt"_L1         ? 100
                                                 : c.told.contains(u"Above"_s) ? c.above
                                                                               : c.below);
+        const QString second = c.told == "Max_Qt"_L1 ? VarnekDev::GetRoleText(Pers::ExceedsTarget) : u"100"_s;
         EXPECT_EQ(told, c.told.isEmpty() ? QStringList()
-                                         : QStringList(VarnekLan::GetMessageText(c.told, percent, u"100"_s)))
+                                         : QStringList(VarnekLan::GetMessageText(c.told, percent, second)))
             << &c - cases;
     }
 }

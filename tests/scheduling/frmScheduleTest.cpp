@@ -757,7 +757,7 @@ TEST_F(PlanTest, ImportsOrdersFromAFile) {
         fields[7] = u"06/05/2024 08:00:00"_s;
         fields[8] = u"07/05/2024 8:00"_s; // as spreadsheets write it
         fields[9] = u"30:00:00"_s;
-        fields[10] = fields[11] = u"0"_s;
+        fields[11] = u"0"_s; // the machine has its cycle
         fields[15] = u"P1"_s;
         fields[17] = comment;
         fields[21] = u"-"_s; // the time usage is asked for at the start
