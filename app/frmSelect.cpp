@@ -160,7 +160,7 @@ void frmSelect::ShowIt(const Chooser &chooser, const Opening &opening) {
     QString machine = m_machine;
     if (!machine.isEmpty())
         machine += u'-' + VarnecPDB::LookupFieldValue(u"Mach"_s, u"Id="_s + m_machine, u"Desc"_s);
-    lblMachine->setCaption(machine);
+    lblMachine->setCaption(opening.subject.isEmpty() ? machine : machine + u" · "_s + opening.subject);
     setCaption(modGUI_Uti::WindowCaption(VarnekLan::TranslateText(u"Select"_s)));
     m_keyPosition = 0;
     drawPage();

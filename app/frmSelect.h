@@ -51,6 +51,7 @@ public:
     struct Opening {
         int option = 0;
         QString machine = {};
+        QString subject = {};     // beside it
         bool takeOnlyOne = false; // a single choice is taken at once
         QString filter = {};
         bool onlyByPrefix = false;
@@ -84,6 +85,7 @@ public:
         int allowConf = 0;      // of the machine: `Mach::AllowConf`
         int filter = Tius::All; // a type, or one of Tius::Filter
         bool explains = false;  // "not justified" is no answer
+        QString since = {};     // the start of what is explained
     };
     // False, and nothing opens, when there is no state to choose.
     bool ChoicesBuildStatus(const Chooser &chooser, const States &states);

@@ -81,7 +81,7 @@ bool frmSelect::ChoicesBuildStatus(const Chooser &chooser, const States &states)
                                    VarnekLan::TranslateText(u"TIUS"_s));
         return false;
     }
-    ShowIt(m_chooser, {.option = m_states.option, .machine = m_states.machine});
+    ShowIt(m_chooser, {.option = m_states.option, .machine = m_states.machine, .subject = m_states.since});
     return true;
 }
 

@@ -21,6 +21,7 @@
 #include "data/recordTexts.h"
 #include "production/frmIO.h"
 #include "production/frmTimeProduct.h"
+#include "production/productionEntry.h"
 #include "scheduling/frmViewSchedule.h"
 
 using namespace Qt::StringLiterals;
@@ -179,7 +180,7 @@ bool frmIO::AddRecord() {
 }
 
 void frmIO::offerToFinish(const QString &completeOrder) {
-    if (!completeOrder.isEmpty() && VarnekLan::ShowMessage(u"OrderShouldFinish"_s) == VarnekLan::Yes)
+    if (!completeOrder.isEmpty() && WantsToEnd(completeOrder))
         the<frmViewSchedule>().ShowIn(completeOrder, this);
 }
 

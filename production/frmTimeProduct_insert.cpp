@@ -1,6 +1,7 @@
 // Records from the entries, and what all ways of recording end with.
 #include "core/common/Regional.h"
 #include "core/lang/VarnekLan.h"
+#include "core/system/ProgramState.h"
 #include "core/system/ScopeGuard.h"
 #include "data/order/sche.h"
 #include "data/people/Pers.h"
@@ -109,6 +110,8 @@ void frmTimeProduct::insertFromEntries() {
     const bool isNow = isUntimed && formerly.isEmpty();
     const QString stamp = isNow ? asked : isUntimed ? formerly : GetRecordDateTime();
     const bool standsForOthers = isGrouper(stamp);
+    if (program().options.RequireOrderOnResults && txtPN->text().isEmpty() && !standsForOthers)
+        return refuseMissing(txtPN), void();
     sche order;
     const auto isOfOrder = [&] {
         return order.OrderWasWorkingOnMach(StrId_Process, txtPN->text(), stamp) &&

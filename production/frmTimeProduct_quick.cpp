@@ -150,13 +150,13 @@ bool frmTimeProduct::askOrder(QString &orderId, const QString &stamp, bool asks)
     if (!asks || !isNeeded)
         return true;
     const QString title = VarnekLan::TranslateText(u"ProductionOrder"_s);
-    const QString prompt =
-        m_machine.LimProdToSche != 0 ? title : VarnekLan::TranslateText(u"OrderMayBeEmpty"_s);
-    const EntryAnswer answer = the<frmEnterNumber>().InputForm({.prompt = prompt,
-                                                                .title = title,
-                                                                .type = TextValue,
-                                                                .maxLength = txtPN->maxLength(),
-                                                                .proposal = orderId});
+    const EntryAnswer answer =
+        the<frmEnterNumber>().InputForm({.prompt = title,
+                                         .title = title,
+                                         .type = TextValue,
+                                         .mandatory = program().options.RequireOrderOnResults,
+                                         .maxLength = txtPN->maxLength(),
+                                         .proposal = orderId});
     if (answer.cancelled || RefusesOrderNumber(answer.text))
         return false;
     orderId = answer.text.trimmed();

@@ -96,6 +96,7 @@ private:
     int rowOf(const QString &id) const; // 0: it is not there
     void selectRow(int row);
     void followChosen();
+    void chooseHalf(const QString &start); // of a divided period
     void showAbout(const Tstu &period);
     void showBadge(const QString &period);
     // The record as it is stored. Nothing, and the list is read again, when somebody has changed it. Whoever

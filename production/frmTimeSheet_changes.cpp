@@ -3,6 +3,7 @@
 #include "app/recordLinks.h"
 #include "app/screens.h"
 #include "comm/trace.h"
+#include "core/common/unjustified.h"
 #include "core/db/keyRange.h"
 #include "core/db/requireAnswer.h"
 #include "core/lang/VarnekLan.h"
@@ -333,6 +334,8 @@ bool frmTimeSheet::divide() {
         const bool isDivided = stored && modMain::DividePeriod(*stored, *at, changeOf(false));
         if (stored)
             reload();
+        if (isDivided && period->Id_TU != unjustified)
+            chooseHalf(*at);
         return isDivided;
     });
 }

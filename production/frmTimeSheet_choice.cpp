@@ -25,13 +25,15 @@ void frmTimeSheet::chooseState(Action action, int filter) {
     };
     const Chooser chooser{
         .window = this, .take = take, .leave = [this, action](int) { return leaveChoice(action); }};
-    const bool hasChoices =
-        the<frmSelect>().ChoicesBuildStatus(chooser, {.machine = StrId_Process,
-                                                      .option = action,
-                                                      .all = BolPTPFilter,
-                                                      .allowConf = m_machine.AllowConf,
-                                                      .filter = filter,
-                                                      .explains = action == ChangeSelected});
+    const Tstu *explained = action == ChangeSelected ? m_chosen.record() : nullptr;
+    const bool hasChoices = the<frmSelect>().ChoicesBuildStatus(
+        chooser, {.machine = StrId_Process,
+                  .option = action,
+                  .all = BolPTPFilter,
+                  .allowConf = m_machine.AllowConf,
+                  .filter = filter,
+                  .explains = action == ChangeSelected,
+                  .since = explained ? VarnekUtiCommon::StampToTimeText(explained->StartTime()) : QString()});
     if (!hasChoices && action != FillEntry)
         BolEntryWasCancelled = true; // whoever waits for it
 }

@@ -6,6 +6,7 @@
 #include "core/common/unjustified.h"
 #include "core/lang/VarnekLan.h"
 #include "core/system/ProgramState.h"
+#include "core/ui/ShownTexts.h"
 #include "core/ui/gridBars.h"
 #include "core/ui/grids.h"
 #include "data/machine/Macs.h"
@@ -124,7 +125,7 @@ void frmTimeSheet::followChosen() {
     if (!period)
         return state.isEmpty() ? void() : ResetEntryFields(); // it is gone
     mshTimeUsages->ensureRowVisible(row);
-    if (period->Id_TU != state)
+    if (period->Id_TU != state && !ShownTexts::isTyped(txtTimeUsageId))
         showState();
     showAbout(*period);
 }
@@ -132,6 +133,15 @@ void frmTimeSheet::followChosen() {
 void frmTimeSheet::selectRow(int row) {
     modGUI_Uti::SelectGridRow(mshTimeUsages, row);
     rowPressed(row, LinkColumn, 0);
+}
+
+// The one that begins there has no cause yet: the next press is for it.
+void frmTimeSheet::chooseHalf(const QString &start) {
+    const auto half = std::ranges::find(m_periods, start, &ListedPeriod::StartTime);
+    if (half == m_periods.end())
+        return;
+    selectRow(int(half - m_periods.begin()) + 1);
+    m_chosen.release();
 }
 
 bool frmTimeSheet::selectRecord(const QString &id) {

@@ -25,6 +25,7 @@
 #include "data/recordTexts.h"
 #include "data/recordValues.h"
 #include "platform/regional.h"
+#include "scheduling/periodProduction.h"
 
 #include <QCoreApplication>
 #include <QTimer>
@@ -140,9 +141,15 @@ bool CountsForOrder(const ProductionPlace &place, const QString &product, const 
     if (order.GetRecordByProcessAndOrder(machine, orderId) && !order.Started.isEmpty())
         return VarnekLan::ShowMessage(u"OrderBeganLater"_s, order.OrderId,
                                       modMain::DateWithMidnight(order.Started)) == VarnekLan::Yes;
-    const bool isKnown = !sche::GetScheIdAndStatusByOrderId(orderId).isEmpty();
+    // An unknown number may be a typing error, or the plant plans its orders elsewhere. Of one that the machine
+    // goes on with somebody has said so.
+    const bool isAsked =
+        !sche::GetScheIdAndStatusByOrderId(orderId).isEmpty() ||
+        (program().options.RequireOrderOnResults &&
+         modMain::GetMachineActiveProduction(machine, stamp, modMain::NoProduct).PN != orderId &&
+         EdbRows({.table = u"Sche"_s, .fields = u"Id"_s, .where = machineRange(machine), .limit = 1}));
     requireAnswer();
-    return !isKnown || VarnekLan::ShowMessage(u"OrderNotBegun"_s, orderId, machine) == VarnekLan::Yes;
+    return !isAsked || VarnekLan::ShowMessage(u"OrderNotBegun"_s, orderId, machine) == VarnekLan::Yes;
 }
 
 bool CheckProdLimits(const ProductionPlace &place, double total, const std::function<double()> &target) {
@@ -190,6 +197,49 @@ static double targetForBad(const Tspr &made) {
                : sche::TargetFind(made.Machine(), made.PN, made.DateTime(), ignored);
 }
 
+// A slip of the finger makes ten times as many: more than usual, and more than the machine can have made
+// since the record before. Boxes and lots that are recorded together share that time.
+static bool isMeantSince(const ProductionPlace &place, const Tspr &made) {
+    constexpr int together = 600, day = 24 * 3600;
+    constexpr int muchMore = 3, twoDigits = 10;
+    const QString &machine = place.machine.Id;
+    const QString stamp = made.DateTime();
+    if (made.Qt < twoDigits || place.machine.counts(modMain::GoodProduct))
+        return true;
+    const QList<Tspr> before = record::load<Tspr>(
+        {.table = u"TSPR"_s,
+         .fields = u"Id,MachDate,QT"_s,
+         .where = machineRange(machine, VarnekUtiCommon::StampAfter(stamp, -day), stamp) +
+                  u" AND QT>0 AND "_s + modMain::IsOfProdType(u"TSPR"_s, modMain::GoodProduct),
+         .orderBy = u"MachDate DESC"_s,
+         .limit = 20});
+    const auto isUsual = [&](const Tspr &one) { return one.Id != made.Id && made.Qt <= muchMore * one.Qt; };
+    if (std::ranges::any_of(before, isUsual))
+        return true;
+    double total = made.Qt;
+    for (const Tspr &one : before) {
+        if (one.Id == made.Id)
+            continue;
+        const qint64 seconds = VarnekUtiCommon::SecondsBetween(one.DateTime(), stamp);
+        if (seconds < together) {
+            total += one.Qt;
+            continue;
+        }
+        const double possible =
+            modTargetCommon::GetTargetQuantity({.machine = machine,
+                                                .timeUsage = TimeUsageForStandards(machine, stamp),
+                                                .product = made.Id_Prod,
+                                                .dateTime = stamp,
+                                                .useSchedule = true},
+                                               int(seconds));
+        return possible == 0 || total <= muchMore * possible ||
+               VarnekLan::ShowMessage(u"ProdMoreThanSince"_s, quantityText(made.Id_Prod, made.Qt),
+                                      modMain::DateWithMidnight(one.DateTime()),
+                                      quantityText(made.Id_Prod, std::ceil(possible))) == VarnekLan::Yes;
+    }
+    return true;
+}
+
 bool IsLikelyQuantity(const ProductionPlace &place, const Tspr &made) {
     constexpr double anyMachine = 1e6;
     constexpr int tenDays = 10 * 24 * 3600;
@@ -209,6 +259,8 @@ bool IsLikelyQuantity(const ProductionPlace &place, const Tspr &made) {
         return quantity <= possible || isMeant(u"ProdMoreThanPossible"_s, quantity, 0);
     }
     if (quantity >= 0) {
+        if (modMain::GetProdType(product) == modMain::GoodProduct)
+            return isMeantSince(place, made);
         const double target = quantity == 0 ? 0 : targetForBad(made);
         return target == 0 || quantity <= target || isMeant(u"BadMoreThanOrder"_s, target, quantity);
     }
@@ -294,6 +346,14 @@ void tellOutcome(const Registration &result, const QString &product) {
 
 } // namespace
 
+// After a slip of the finger the figures tell.
+bool WantsToEnd(const QString &id) {
+    sche order;
+    order.GetRecordById(id);
+    return VarnekLan::ShowMessage(u"OrderShouldFinish"_s, quantityText(order.Id_Prod, order.Qt),
+                                  quantityText(order.Id_Prod, order.Target)) == VarnekLan::Yes;
+}
+
 StoredProduction StoreProduction(modScheOperations::ProductionEntry &entry, bool automatic) {
     const Registration result = modScheOperations::RegisterProduction(entry);
     const QString outcome = u"RegisterProduction returned %1 (%2)"_s.arg(result.text).arg(result.code);
@@ -307,8 +367,7 @@ StoredProduction StoreProduction(modScheOperations::ProductionEntry &entry, bool
     if (result.isConsumptionMissing)
         tellNotSaved(u"ImputCons"_s);
     stored.hasLaunched = result.hasLaunched;
-    if (!result.completeOrder.isEmpty() &&
-        (automatic || VarnekLan::ShowMessage(u"OrderShouldFinish"_s) == VarnekLan::Yes))
+    if (!result.completeOrder.isEmpty() && (automatic || WantsToEnd(result.completeOrder)))
         stored.orderToFinish = result.completeOrder;
     if (result.wasRefused)
         showNotice(VarnekLan::GetMessageText(u"StockProductionDiscarded"_s, result.erpError), 5);

@@ -46,7 +46,7 @@ struct ProductionEntries {
 };
 
 struct ProductionRequest {
-    QString stamp; // empty: now
+    QString stamp;                  // empty: now
     const MadeThen *made = nullptr; // what was read for the press already
     QString orderId;
     QString link;           // the order, or the movement of material, that it belongs to
@@ -58,6 +58,7 @@ struct ProductionRequest {
     bool isNewProduct = false;
     bool isGrouper = false; // the product stands for others: no order, no fields
     bool startsOrder = false;
+    std::function<bool()> stopOthers; // orders that work until all is answered. False: nothing is stored
     std::function<bool(const QString &stamp, QString &error)> startOrder; // as ProductionEntry has it
     bool ignoresLink = false;
     bool inheritsFields = false; // where the product has none that could be asked about
@@ -82,13 +83,16 @@ bool PrepareProduction(const ProductionPlace &place, const ProductionEntries &en
                        const ProductionRequest &request, PreparedProduction &prepared);
 
 struct StoredProduction {
-    bool isStored = false; // else the person knows why
-    QString orderToFinish; // it is complete, and the person wants to end it
+    bool isStored = false;    // else the person knows why
+    QString orderToFinish;    // it is complete, and the person wants to end it
     bool hasLaunched = false; // there are self-inspections to do now
     QString stamp;
 };
 // automatic: nobody is asked whether the order ends.
 StoredProduction StoreProduction(modScheOperations::ProductionEntry &entry, bool automatic = false);
+
+// Of an order that has reached its target.
+bool WantsToEnd(const QString &id);
 
 // The person is asked about an order that is for another product, or had ended by then, and about one that
 // had not begun: what was made before doesn't count for it. False: it is not to be recorded so. Throws a

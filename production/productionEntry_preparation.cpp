@@ -165,17 +165,20 @@ bool Preparation::settleOrder() {
             m_prepared.cancelled = answer == VarnekLan::Cancel;
         }
     }
-    const bool isAsked = program().options.RequireOrderOnResults || isForOthers;
+    const bool isAsked = !m_request.isGrouper && (program().options.RequireOrderOnResults || isForOthers);
     if (!m_prepared.cancelled && !m_request.keepsOrder && m_request.isNewProduct && isAsked &&
         modFieldsGen::keypad) {
         const QString title = VarnekLan::TranslateText(u"ProductionOrder"_s);
         constexpr int longestOrder = 25;
-        const QString prompt = m_place.needsOrder() ? title : VarnekLan::TranslateText(u"OrderMayBeEmpty"_s);
+        const bool isNeeded = program().options.RequireOrderOnResults;
+        const QString prompt =
+            isNeeded || m_place.needsOrder() ? title : VarnekLan::TranslateText(u"OrderMayBeEmpty"_s);
         const auto answer = modFieldsGen::keypad({.prompt = prompt,
                                                   .title = title,
                                                   .type = VarnekUtiCommon::TextValue,
                                                   .proposal = orderId,
-                                                  .maxLength = longestOrder});
+                                                  .maxLength = longestOrder,
+                                                  .mandatory = isNeeded});
         m_prepared.cancelled = !answer || RefusesOrderNumber(answer->value(0));
         if (answer)
             orderId = answer->value(0).trimmed();

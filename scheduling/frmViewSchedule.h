@@ -133,9 +133,11 @@ private:
     int markedRowOrTell() const; // the same; who has marked none is told that
     void reassignTo(const QString &line, const QString &machine);
     // The machine makes the order's product from now on, in the state that the order asks for, and the order
-    // starts with it (ProductionEntry::startOrder). Nothing: the operator left, or knows why not.
+    // starts with it (ProductionEntry::startOrder). stopOthers: once all is answered. Nothing: the operator
+    // left, or knows why not.
     std::optional<StoredProduction>
     ChangeProductForOrder(const sche &order, bool resetQuantity, bool tellsErp,
+                          const std::function<bool()> &stopOthers,
                           const std::function<bool(const QString &stamp, QString &error)> &start);
     void InsertTimeUsageStatus(const QString &machine, const QString &stamp, QString timeUsage, bool tellsErp,
                                bool &hasLaunched);

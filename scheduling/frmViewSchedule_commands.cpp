@@ -447,7 +447,7 @@ void frmViewSchedule::reassignTo(const QString &line, const QString &machine) {
 // --- What a start does to the machine
 
 std::optional<StoredProduction> frmViewSchedule::ChangeProductForOrder(
-    const sche &order, bool resetQuantity, bool tellsErp,
+    const sche &order, bool resetQuantity, bool tellsErp, const std::function<bool()> &stopOthers,
     const std::function<bool(const QString &stamp, QString &error)> &start) {
     Mach machine;
     if (!machine.GetRecord(order.Id_Mach()))
@@ -461,6 +461,7 @@ std::optional<StoredProduction> frmViewSchedule::ChangeProductForOrder(
                           .reference = order.Ref,
                           .isNewProduct = true,
                           .startsOrder = true,
+                          .stopOthers = stopOthers,
                           .startOrder = start,
                           .keepsOrder = true,
                           .waitsForCounts = true,

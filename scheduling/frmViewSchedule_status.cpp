@@ -51,6 +51,7 @@ private:
         bool isOwn = true; // of the person's machine
         std::optional<modMain::PersonsInOut> checkIn;
         QStringList stopping;    // orders that stop for it, as the person was asked
+        QStringList stopped;     // those that have done so
         QString dueDate;         // stamp
         bool beginsAnew = false; // a recurring order that is complete
         Mach settings;
@@ -77,10 +78,11 @@ private:
     bool prepare(Changing &one);
     void tellRefusal(const Changing &one, const StatusAnswer &answer) const;
 
-    bool stopOthers(Changing &one, const StatusAnswer &answer);
-    bool applyToOthers(Changing &one, const modGUI_Uti::StopAnswers &answers);
+    bool askAboutOthers(const Changing &one, const StatusAnswer &answer,
+                        modGUI_Uti::StopAnswers &answers) const;
+    bool stopOthers(Changing &one, const modGUI_Uti::StopAnswers &answers);
     bool findStandard(Changing &one) const;
-    bool begin(Changing &one, bool othersStopped);
+    bool begin(Changing &one, const modGUI_Uti::StopAnswers *others);
     void tellNotStarted(const Changing &one, const QString &reason) const;
 
     bool finish(Changing &one, NextAction action);
@@ -298,12 +300,13 @@ void frmViewSchedule::StatusChange::change(Changing &one) {
         return tellRefusal(one, answer);
     trace(one, 45);
     bool isDone = false;
+    modGUI_Uti::StopAnswers others;
     switch (answer.action) {
     case NextAction::Start:
-        isDone = findStandard(one) && begin(one, false);
+        isDone = findStandard(one) && begin(one, nullptr);
         break;
     case NextAction::StartAfterStop: // nothing stops for what can't start
-        isDone = findStandard(one) && stopOthers(one, answer) && begin(one, true);
+        isDone = findStandard(one) && askAboutOthers(one, answer, others) && begin(one, &others);
         break;
     default:
         isDone = finish(one, answer.action);
@@ -337,8 +340,12 @@ bool frmViewSchedule::StatusChange::isConfirmed(Changing &one) const {
         return true;
     if (m_status == Scst::Cancelled)
         return VarnekLan::ShowMessage(u"CancelOrderConfirm"_s, one.order.OrderId) == VarnekLan::Yes;
-    if (m_status != Scst::Working)
-        return VarnekLan::ShowMessage(u"ActionOrderConfirm"_s, m_caption, one.order.OrderId) != VarnekLan::No;
+    if (m_status != Scst::Working) { // few people can take it back
+        const QString figures = quantityText(one.order.Id_Prod, one.order.Qt) + u" / "_s +
+                                quantityText(one.order.Id_Prod, one.order.Target);
+        return VarnekLan::ShowMessage(u"ActionOrderConfirm"_s, m_caption,
+                                      u"%1 (%2)"_s.arg(one.order.OrderId, figures)) != VarnekLan::No;
+    }
     // The orders that have just started with it have no results yet, and need none.
     const bool startsWithOthers = m_started.value(one.machine) > 0;
     const sche &order = one.order;
@@ -347,7 +354,9 @@ bool frmViewSchedule::StatusChange::isConfirmed(Changing &one) const {
     one.stopping.clear();
     for (const OtherOrder &other : stopping)
         one.stopping << other.id;
-    const StartNames names = namesOf(order, stopping);
+    StartNames names = namesOf(order, stopping);
+    if (!m_window.m_machine.isEmpty() && m_window.m_machine != one.machine) // the list is a former machine's
+        names.starting += u", "_s + one.machine;
     const bool confirmed = startsWithOthers || modGUI_Uti::ConfirmOrderStart(
                                                    &m_window, one.machine, Mach::IsLinkedWithErp(one.machine),
                                                    one.isOwn, names.starting, names.stopping);
@@ -422,7 +431,8 @@ void frmViewSchedule::StatusChange::tellRefusal(const Changing &one, const Statu
 // --- Start
 
 // Orders that work on the machine stop first.
-bool frmViewSchedule::StatusChange::stopOthers(Changing &one, const StatusAnswer &answer) {
+bool frmViewSchedule::StatusChange::askAboutOthers(const Changing &one, const StatusAnswer &answer,
+                                                   modGUI_Uti::StopAnswers &answers) const {
     trace(one, 100);
     const auto listed = [](const QList<OtherOrder> &orders) {
         QList<modGUI_Uti::StoppingOrder> list;
@@ -438,13 +448,12 @@ bool frmViewSchedule::StatusChange::stopOthers(Changing &one, const StatusAnswer
         .timeUsage = modMain::GetMachineTimeUsageAt(one.machine, one.stamp, Tius::Production),
         .orders = listed(answer.working),
         .others = listed(answer.predecessors)};
-    modGUI_Uti::StopAnswers answers;
-    return modGUI_Uti::StopOrdersWithAutocontrols(question, answers) && applyToOthers(one, answers);
+    return modGUI_Uti::StopOrdersWithAutocontrols(question, answers);
 }
 
-bool frmViewSchedule::StatusChange::applyToOthers(Changing &one, const modGUI_Uti::StopAnswers &answers) {
+bool frmViewSchedule::StatusChange::stopOthers(Changing &one, const modGUI_Uti::StopAnswers &answers) {
     const StatusChanges changes{.machine = one.machine,
-                                .stamp = answers.stamp.isEmpty() ? one.stamp : answers.stamp,
+                                .stamp = modMain::PresentStamp(one.machine),
                                 .person = program().person.Id,
                                 .orders = answers.orders,
                                 .dependents = answers.others,
@@ -457,7 +466,8 @@ bool frmViewSchedule::StatusChange::applyToOthers(Changing &one, const modGUI_Ut
         const ApplyResult result = ApplyStatusChanges(changes, m_hasLaunched, error);
         if (result == ApplyResult::Done || result == ApplyResult::ErpRefused) {
             for (const NewStatus &other : answers.orders + answers.others)
-                m_changed << other.order;
+                one.stopped << other.order;
+            m_changed << one.stopped;
         }
         if (result == ApplyResult::Done) {
             trace(one, 120);
@@ -485,9 +495,15 @@ bool frmViewSchedule::StatusChange::applyToOthers(Changing &one, const modGUI_Ut
     }
 }
 
-// Others may have stopped for this order: it must be clear that it doesn't work either.
+// Others may have stopped for this order: it must be clear that none works.
 void frmViewSchedule::StatusChange::tellNotStarted(const Changing &one, const QString &reason) const {
-    VarnekLan::ShowMessage(u"OrderNotStarted"_s, one.order.OrderId, VarnekLan::plainReason(reason));
+    QStringList stopped;
+    for (const QString &id : one.stopped) {
+        if (sche other; other.GetRecordById(id))
+            stopped << other.OrderId;
+    }
+    VarnekLan::ShowMessage(stopped.isEmpty() ? u"OrderNotStarted"_s : u"OrderNotStartedOthersStopped"_s,
+                           one.order.OrderId, VarnekLan::plainReason(reason), stopped.join(u", "_s));
 }
 
 // Can the machine make the product?
@@ -506,10 +522,19 @@ bool frmViewSchedule::StatusChange::findStandard(Changing &one) const {
     return bool(standard);
 }
 
-bool frmViewSchedule::StatusChange::begin(Changing &one, bool othersStopped) {
+// others: those that stop for it, once all is answered.
+bool frmViewSchedule::StatusChange::begin(Changing &one, const modGUI_Uti::StopAnswers *others) {
     const sche &order = one.order;
     one.stamp = modMain::PresentStamp(one.machine);
-    trace(one, othersStopped ? 130 : 50, othersStopped ? QString() : word(true));
+    if (!others)
+        trace(one, 50, word(true));
+    bool hasStopped = false;
+    const auto stop = [&] {
+        hasStopped = others && stopOthers(one, *others);
+        if (hasStopped)
+            trace(one, 130);
+        return hasStopped || !others;
+    };
 
     OrderStart start{.machine = one.machine,
                      .order = order.Id,
@@ -528,21 +553,21 @@ bool frmViewSchedule::StatusChange::begin(Changing &one, bool othersStopped) {
         return isStarted;
     };
     const std::optional<StoredProduction> made =
-        m_window.ChangeProductForOrder(order, one.beginsAnew, one.tellsErp, startWith);
+        m_window.ChangeProductForOrder(order, one.beginsAnew, one.tellsErp, stop, startWith);
     if (!made) {
-        if (othersStopped || !refusal.isEmpty())
+        if (hasStopped || !refusal.isEmpty())
             tellNotStarted(one, refusal);
         m_isStopped |= !refusal.isEmpty();
         return false;
     }
     m_hasLaunched |= made->hasLaunched;
-    trace(one, othersStopped ? 140 : 60, othersStopped ? QString() : word(true));
+    trace(one, others ? 140 : 60, others ? QString() : word(true));
     m_changed << order.Id;
     ++m_started[one.machine];
-    trace(one, othersStopped ? 150 : 70);
-    trace(one, othersStopped ? 160 : 80, QString::number(one.standardResult));
+    trace(one, others ? 150 : 70);
+    trace(one, others ? 160 : 80, QString::number(one.standardResult));
     notify(one, {}, {});
-    if (!othersStopped)
+    if (!others)
         trace(one, 90, u"0"_s);
     return true;
 }
@@ -612,6 +637,11 @@ bool frmViewSchedule::StatusChange::recordStop(Changing &one) {
     // Who can't say which stop begins, isn't asked.
     const bool needsTimeSheet = !program().options.AllowOnWithFAIs || !program().link.isHeard;
     if (needsTimeSheet && !CurrentPerson().HasRole(Pers::RecordsTimeUsages))
+        return true;
+    const QString state = modMain::GetMachineTimeUsageAt(one.machine, one.stamp, modMain::AnyTimeUsage);
+    const bool stands = !state.isEmpty() && Tius::GetType(state) != Tius::Production;
+    const bool wasConfirmed = m_status != Scst::Paused;
+    if (stands && wasConfirmed && program().options.AllowOnWithFAIs)
         return true;
     const int answer = VarnekLan::ShowMessage(u"MachineSwithOff"_s, one.machine + u'-' + one.settings.Desc);
     one.stamp = modMain::PresentStamp(one.machine); // others may have recorded pieces meanwhile

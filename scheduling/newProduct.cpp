@@ -20,7 +20,8 @@ std::optional<StoredProduction> recordNewProduct(const Mach &machine, const QStr
                                     .quantities = {u"0"_s, u"0"_s, u"0"_s}};
     PreparedProduction prepared;
     std::optional<StoredProduction> stored;
-    if (PrepareProduction(place, entries, request, prepared)) {
+    if (PrepareProduction(place, entries, request, prepared) &&
+        (!request.stopOthers || request.stopOthers())) {
         constexpr bool asksAboutEnd = false; // of an order that only begins
         stored = StoreProduction(prepared.entry, !asksAboutEnd);
         if (!stored->isStored)

@@ -37,6 +37,12 @@ void setRange(ui::ScrollBar *bar, int first, int last, int page, int value) {
     bar->setValue(value);
 }
 
+// The grid may have grown since the bar got its range: a bar that can't follow would pull it back.
+void showPlace(ui::ScrollBar *bar, int last, int value) {
+    bar->setMax(std::max(bar->max(), last));
+    bar->setValue(value);
+}
+
 ui::Control *activeControl() {
     const auto *form = qobject_cast<ui::Form *>(QApplication::activeWindow());
     return form ? form->activeControl() : nullptr;
@@ -96,12 +102,12 @@ void ConnectGridBars(ui::GridBase *grid, ui::TitleGrid *titles, ui::ScrollBar *h
     if (vertical) {
         follow(vertical, &ui::GridBase::setTopRow);
         QObject::connect(grid, &ui::GridBase::scrolled, vertical,
-                         [=] { vertical->setValue(grid->topRow()); });
+                         [=] { showPlace(vertical, grid->lastTopRow(), grid->topRow()); });
     }
     if (horizontal) {
         follow(horizontal, &ui::GridBase::setLeftCol);
         QObject::connect(grid, &ui::GridBase::scrolled, horizontal,
-                         [=] { horizontal->setValue(grid->leftCol()); });
+                         [=] { showPlace(horizontal, grid->lastLeftCol(), grid->leftCol()); });
     }
     if (titles)
         QObject::connect(grid, &ui::GridBase::scrolled, titles, [=] { titles->setLeftCol(grid->leftCol()); });

@@ -72,7 +72,7 @@ TEST_F(RecordingTest, OrdersLimitWhatIsRecorded) {
     answers = {VarnekLan::No}; // the order does not end yet
     willType({u"5"_s});
     press(u"cmdIns1Prod"_s);
-    EXPECT_EQ(told, QStringList(VarnekLan::GetMessageText(u"OrderShouldFinish"_s)));
+    EXPECT_EQ(told, QStringList(VarnekLan::GetMessageText(u"OrderShouldFinish"_s, u"100"_s, u"100"_s)));
     EXPECT_EQ(made(orderId), 100);
 
     // Who ends it finds it chosen.

@@ -65,6 +65,53 @@ TEST_F(RecordingTest, UnlikelyQuantitiesAreAskedAbout) {
     EXPECT_EQ(made(orderId), before + 2);
 }
 
+// The finger has hit a key too many. Lots that are typed one after the other share the time.
+TEST_F(RecordingTest, MoreThanTheMachineCanHaveMadeIsAskedAbout) {
+    const auto ago = [](int minutes) {
+        return VarnekUtiCommon::StampAfter(VarnekUtiCommon::GetNowStamp(), -60 * minutes);
+    };
+    rows(
+        u"DELETE FROM z9tspr WHERE MachDate LIKE 'PK01%'; UPDATE z9sche SET CycleT=22,CycleQ=1,QT=0,"
+        "Target=9999 WHERE OrderId='%3'; INSERT INTO z9tspr (Id,MachDate,PN,Id_Prod,QT) VALUES "
+        "('X1','PK01%1','%3','BOX100',120),('X2','PK01%2','%3','BOX100',8)"_s.arg(ago(60), ago(12), orderId));
+    window.StrId_Process.clear();
+    ASSERT_TRUE(window.ShowIt({.machine = u"PK01"_s}));
+    answers = {VarnekLan::No};
+    for (const QString &typed : {u"1200"_s, u"120"_s, u"60"_s}) {
+        willType({typed});
+        press(u"cmdIns1Prod"_s);
+    }
+    EXPECT_EQ(told.size(), 1) << told.join(u'|').toStdString();
+    EXPECT_TRUE(told.value(0).contains(u"about 33"_s)) << told.value(0).toStdString();
+    EXPECT_EQ(made(orderId), 180);
+}
+
+TEST_F(RecordingTest, ResultsMayNeedAnOrder) {
+    program().options.RequireOrderOnResults = true;
+    const QString before = VarnekUtiCommon::StampAfter(VarnekUtiCommon::GetNowStamp(), -60);
+    rows(u"UPDATE z9sche SET Status=3 WHERE OrderId='%1'; UPDATE z9scst SET Status=3 WHERE Id_Mach='PK01'; "
+         "DELETE FROM z9tspr WHERE MachDate LIKE 'PK01%'; INSERT INTO z9tspr (Id,MachDate,Id_Prod) VALUES "
+         "('X1','PK01%2','BOX100')"_s.arg(orderId, before));
+    window.StrId_Process.clear();
+    ASSERT_TRUE(window.ShowIt({.machine = u"PK01"_s}));
+    willType({{}, {}});
+    press(u"cmdIns1Prod"_s);
+    EXPECT_EQ(ownRecords(), u""_s);
+    answers = {VarnekLan::No};
+    willType({u"4513-10"_s, u"5"_s});
+    press(u"cmdIns1Prod"_s);
+    EXPECT_TRUE(told.value(told.size() - 1).contains(u"4513-10"_s)) << "nobody knows it";
+    EXPECT_EQ(ownRecords(), u""_s);
+    answers = {VarnekLan::Yes};
+    told.clear();
+    willType({u"4513-10"_s, u"5"_s});
+    press(u"cmdIns1Prod"_s);
+    EXPECT_EQ(told.size(), 1);
+    willType({u"4513-10"_s, u"6"_s});
+    press(u"cmdIns1Prod"_s);
+    EXPECT_EQ(told.size(), 1) << "somebody has said so";
+}
+
 TEST_F(RecordingTest, AnEntryBringsWhatTheMachineRecordedMeanwhile) {
     const int before = grid().rows();
     const QString now = VarnekUtiCommon::GetNowStamp();

@@ -205,7 +205,7 @@ TEST_F(TimeSheetTest, NothingIsWrittenOverWhatOthersHaveChanged) {
     press(u"cmdModify"_s);
     EXPECT_EQ(told, QStringList(texts(u"ChangedElsewhere"_s)));
     EXPECT_EQ(periods(), u"0530 PRO 0700, 0700 MECH 0720, 0720 PRO -"_s);
-    EXPECT_EQ(grid().cellText(grid().row(), 1) + text(u"txtTimeUsageId"_s), u"MECHMECH"_s);
+    EXPECT_EQ(grid().cellText(grid().row(), 1) + text(u"txtTimeUsageId"_s), u"MECHMAT"_s);
 }
 
 // The machine starts again while somebody looks for the cause.
@@ -446,8 +446,7 @@ TEST_F(TimeSheetTest, PeriodsAreInsertedDividedAndDeleted) {
     EXPECT_EQ(std::exchange(told, {}), QStringList(texts(u"GreaterEnd"_s))); // and is asked again
     EXPECT_TRUE(periods().endsWith(u"0830 PRO 0900, 0900 FAI -"_s)) << periods().toStdString();
 
-    press(u"cmdNextFAI"_s);
-    EXPECT_EQ(grid().cellText(grid().row(), 4), u"09:00:00"_s);
+    EXPECT_EQ(grid().cellText(grid().row(), 4), u"09:00:00"_s) << "that part has no cause yet";
     press(u"cmdDelete"_s);
     EXPECT_EQ(told.size(), 1); // the question
     EXPECT_TRUE(told.value(0).contains(u"\nFAI-"_s)) << told.value(0).toStdString();

@@ -129,6 +129,24 @@ TEST_F(ViewScheduleTest, StopsTheOrderThatWorksBeforeTheNextOneStarts) {
     EXPECT_EQ(timeUsage(), u"SET"_s) << "the machine is set up first";
 }
 
+// To fetch the label with the lot.
+TEST_F(ViewScheduleTest, AnOrderWorksOnWhileQuestionsForTheNextOneAreLeft) {
+    database().run(u"INSERT INTO z9prof (Id,Id2,Var,FType,Mandat,FClass,MaxLength) VALUES "
+                   "('HOUS150-LOT','HOUS150','LOT',4,1,4,20)"_s);
+    addOrder(u"A"_s, u"IM03"_s, {Scst::Working}, u"QT=50"_s);
+    addOrder(u"B"_s, u"IM03"_s, {Scst::Scheduled});
+    open();
+    mark(u"B"_s);
+    willAnswer(QStringList(QString()));
+    press(u"cmdStartWO"_s);
+    EXPECT_EQ(titles.size(), 1);
+    EXPECT_EQ(field(u"A"_s, u"Status"_s) + field(u"B"_s, u"Status"_s), u"21"_s);
+    willAnswer({u"L-500"_s});
+    press(u"cmdStartWO"_s);
+    EXPECT_EQ(field(u"A"_s, u"Status"_s) + field(u"B"_s, u"Status"_s), u"32"_s)
+        << messages.texts.join(u'|').toStdString();
+}
+
 // They bear the number of the order that has stopped.
 TEST_F(ViewScheduleTest, ShowsTheInspectionsThatAStopHasBrought) {
     database().run(u"DELETE FROM z9caut;DELETE FROM z9cauf;DELETE FROM z9ctrl;"
@@ -179,7 +197,8 @@ TEST_F(ViewScheduleTest, TellsWhatTheErpSystemRefusesBeforeAnOrderStarts) {
     open();
     mark(u"C"_s);
     press(u"cmdStartWO"_s);
-    EXPECT_EQ(messages.texts.last(), u"Order NC-10 has not started. The month is closed"_s);
+    EXPECT_EQ(messages.texts.last(),
+              u"Order NC-10 has not started, and these have stopped: NA-10, NB-10. The month is closed"_s);
     EXPECT_EQ(field(u"A"_s, u"Status"_s) + field(u"B"_s, u"Status"_s) + field(u"C"_s, u"Status"_s), u"331"_s);
     EXPECT_TRUE(erp.requests().last().contains("id=B&"));
     EXPECT_EQ(database().run(u"SELECT Link FROM z9erpl"_s), u"ScheA\n"_s);

@@ -215,6 +215,19 @@ TEST_F(GridBarsTest, ConnectedBarsComeAndGoByThemselves) {
     expect("shown without rows", {300, 200}, false, false);
 }
 
+TEST_F(GridBarsTest, ANewRowComesIntoViewBeforeTheBarKnowsIt) {
+    modGUI_Uti::ConnectGridBars(&m_grid, nullptr, &m_horizontal, &m_vertical);
+    m_form.showModeless();
+    FillGridFromRows(QStringList(30, u"x"_s), &m_grid);
+    QCoreApplication::processEvents();
+    m_grid.setTopRow(5);
+    m_grid.addItem(u"new"_s);
+    m_grid.ensureRowVisible(m_grid.rows() - 1);
+    EXPECT_TRUE(m_grid.isRowVisible(m_grid.rows() - 1));
+    QCoreApplication::processEvents();
+    EXPECT_TRUE(m_grid.isRowVisible(m_grid.rows() - 1));
+}
+
 TEST_F(GridsTest, OldestSelectionsGoFirst) {
     ui::ListBox list(&m_form);
     list.setMultiSelect(true);
