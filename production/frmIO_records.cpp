@@ -17,6 +17,7 @@
 #include "data/order/productionDump.h"
 #include "data/order/sche.h"
 #include "data/record/materialFields.h"
+#include "data/record/usedMaterials.h"
 #include "data/recordChanges.h"
 #include "data/recordTexts.h"
 #include "production/frmIO.h"
@@ -110,10 +111,15 @@ void frmIO::removeRow(int row) {
 
 // --- Adding
 
-// Whose values a new record proposes: the selected one, else that of the order, if it is the same product.
+// Whose values a new record proposes: the selected one, else the last one of these pieces, else that of the
+// order, if it is the same product.
 QString frmIO::templateRecord(const QString &product) const {
     if (const auto row = listed(selectedRow()); row && row->Id_Prod == product)
         return row->Id;
+    const QList<modIO::Material> materials = m_materials.value(ActivePage);
+    const auto last = std::ranges::find(materials.rbegin(), materials.rend(), product, &tsio::Id_Prod);
+    if (m_caller == ProductionRecord && last != materials.rend())
+        return last->Id;
     const QString order =
         txtPN->text().isEmpty()
             ? QString()
@@ -162,11 +168,16 @@ bool frmIO::AddRecord() {
     movement.FillRecord();
     if (m_caller == ProductionRecord)
         movement.Target = 0; // these pieces used it, the next ones need no more than before
-    const auto typed = m_fields.typedFor(movement.Id_Prod);
+    auto typed = m_fields.typedFor(movement.Id_Prod);
     if (!typed)
         return false;
     const modFields::KeepFieldSet panel;
-    const auto fields = askFields(movement, templateRecord(movement.Id_Prod), *typed);
+    tsio source{.Id = templateRecord(movement.Id_Prod), .Id_Prod = movement.Id_Prod};
+    if (m_caller == ProductionRecord && ActivePage == Inputs) {
+        source.GetRecord(source.Id);
+        *typed += modIO::TakenFromPieces(ParentId, source);
+    }
+    const auto fields = askFields(movement, source.Id, *typed);
     const auto how = fields ? changeOf(movement.Id_Prod) : std::nullopt;
     if (!how)
         return false;

@@ -153,6 +153,8 @@ void frmTimeProduct::modifyOne(const ListedProduction &record, const QString &st
     if (modMain::ValidatePeriod(
             {.end = stamp, .windowStart = StrDateTime, .windowEnd = last, .skipStart = true}, shaSelect))
         return;
+    if (txtPN->text() == change.before.PN)
+        txtPN->setText(OrderAsCorrected(change.before, txtProductId->text(), stamp));
     const bool isMoved =
         stamp != record.DateTime() || txtPN->text() != record.PN || txtProductId->text() != record.Id_Prod;
     if (isMoved && !countsForOrder(stamp))

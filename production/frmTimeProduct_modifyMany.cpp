@@ -108,8 +108,8 @@ void frmTimeProduct::modifyMany(const QList<ListedProduction> &records) {
         if (wanted->product)
             after.Id_Prod = product;
         const QString timeUsage = TimeUsageForStandards(StrId_Process, record.DateTime());
-        if (wanted->order)
-            after.PN = orderId;
+        after.PN =
+            wanted->order ? orderId : OrderAsCorrected(change.before, after.Id_Prod, record.DateTime());
         if (wanted->order && !takeOverFromOrder(record, timeUsage, change))
             break;
         const QString standard = Mtp2::GetId(StrId_Process, timeUsage, after.Id_Prod, record.DateTime());

@@ -11,8 +11,11 @@
 #include "data/consumption/Consumption.h"
 #include "data/fields/fieldChanges.h"
 #include "data/machine/Mtp2.h"
+#include "data/order/orderOfPieces.h"
+#include "data/order/productTypes.h"
 #include "data/order/quantities.h"
 #include "data/quality/LotSamples.h"
+#include "data/record/activeProduction.h"
 #include "data/record/erpLedger.h"
 #include "data/record/machineMessages.h"
 #include "data/record/movementChange.h"
@@ -152,6 +155,19 @@ std::optional<ChangedFields> EnterFieldsAnew(const modFieldsGen::NewValuesReques
     return ChangedFields{replace, modFields::SplitFieldsByClass(modFields::fields())};
 }
 
+QString OrderAsCorrected(const Tspr &before, const QString &product, const QString &stamp) {
+    // Good pieces that turned out to be bad were counted for no order, which can't lose them.
+    const bool turnedOutBad = modMain::GetProdType(before.Id_Prod) == modMain::GoodProduct &&
+                              modMain::GetProdType(product) != modMain::GoodProduct;
+    if (!before.PN.isEmpty() || product.isEmpty() || product == before.Id_Prod || turnedOutBad)
+        return before.PN;
+    const auto working = orderOfPieces::workingAt(before.Machine(), stamp);
+    if (orderOfPieces::thatGet(product, working).isEmpty())
+        return {};
+    constexpr bool needsOrder = false; // several may work: the one that pieces are entered for
+    return orderOfPieces::find({before.Machine(), needsOrder, product, stamp}, working, before).OrderId;
+}
+
 static FieldSet definitionsFor(const Tspr &record) {
     const QString machine = record.Machine(), stamp = record.DateTime();
     const QString standard =
@@ -159,29 +175,70 @@ static FieldSet definitionsFor(const Tspr &record) {
     return modFields::ownerFieldDefs(u"ProF"_s, record.Id_Prod, standard, modFields::OrderFields, machine);
 }
 
+// What the record has values for, also as another product: it may have been scrap in between.
+static FieldSet fieldsWithValues(const Tspr &record) {
+    FieldSet fields;
+    for (const ProF &definition :
+         record::load<ProF>({.table = u"ProF"_s,
+         .where = u"Id IN (SELECT Id_Field FROM z9prfi WHERE Id2=%1)"_s.arg(sqlText(record.Id))})) {
+        fields.append(Field());
+        static_cast<ProF &>(fields.last()) = definition;
+    }
+    modFields::ReadFieldValuesInto(fields, u"ProF"_s, u"PrFi"_s, record.Id, {.matching = true});
+    return fields;
+}
+
+// Scrap and rework are of pieces with a lot and a colour. Machines that count by themselves don't tell which:
+// those that they made then.
+static FieldAnswers valuesOfPieces(const Tspr &bad, const QString &product) {
+    const modFields::KeepFieldSet callers;
+    modFieldsGen::NewValuesRequest request;
+    request.owner = product;
+    request.machine = bad.Machine();
+    const QStringList pieces =
+        columnTexts({.table = u"TSIO"_s,
+                     .fields = u"Id"_s,
+                     .where = u"IO=1 AND Id2="_s + sqlText(bad.Id),
+                     .orderBy = u"Target DESC,Id"_s}); // what somebody added comes last
+    if (!pieces.isEmpty())
+        return modFieldsGen::ValuesOf(pieces, request);
+    const QString last = modMain::GetMachineActiveProduction(bad.Machine(), bad.DateTime()).Id;
+    FieldAnswers values = modFieldsGen::ValuesOf({last}, request);
+    values.removeIf([](const FieldAnswer &value) {
+        const auto field = std::ranges::find(modFields::fields(), value.field, &Field::Id);
+        return field == modFields::fields().end() || field->Inherits == 0;
+    });
+    return values;
+}
+
 // The machine's next pieces go on with these fields.
 static void becomeFieldsOf(const Tspr &after, const Tspr &before) {
     const Answers answers;
-    const FieldSet former = definitionsFor(before), own = definitionsFor(after);
+    const FieldSet own = definitionsFor(after), stored = fieldsWithValues(before);
+    const FieldSet former = definitionsFor(before) + stored;
+    const FieldAnswers ofPieces = modMain::GetProdType(before.Id_Prod) == modMain::GoodProduct
+                                      ? FieldAnswers()
+                                      : valuesOfPieces(before, after.Id_Prod);
     answers.require();
     modFields::ClearFieldSetStack(); // it has the former definitions
-    for (Field &field : modFields::fields()) {
+    FieldSet &fields = modFields::fields();
+    for (const Field &field : stored + own) {
+        if (std::ranges::find(fields, field.Var, &Field::Var) == fields.end())
+            fields.append(field);
+    }
+    for (Field &field : fields) {
         const auto was = std::ranges::find(former, field.Var, &Field::Var);
         const auto is = std::ranges::find(own, field.Var, &Field::Var);
         if (is == own.end())
             continue;
-        if (was != former.end() && !field.ValueTexts.isEmpty() && !field.isChanged() &&
-            modFields::comparable(field.ValueTexts) == modFields::comparable({was->Values}))
-            field.ValueTexts = {is->Values};
+        const auto given = modFields::answerFor(*is, ofPieces);
+        const bool isDefault =
+            !field.hasValue() || (was != former.end() && modFields::comparable(field.ValueTexts) ==
+                                                             modFields::comparable({was->Values}));
+        if (!field.isChanged() && (given || isDefault))
+            field.ValueTexts = given.value_or(QStringList(is->Values));
         field.Id = is->Id;
         field.Id2 = is->Id2;
-    }
-    for (Field field : own) { // that the former product didn't have
-        const FieldSet &set = modFields::fields();
-        if (field.Values.isEmpty() || std::ranges::find(set, field.Var, &Field::Var) != set.end())
-            continue;
-        field.ValueTexts = {field.Values};
-        modFields::fields().append(field);
     }
 }
 

@@ -17,6 +17,10 @@ struct ListedProduction;
 enum class Present { AsListed, Changed, Unknown };
 Present readPresent(const ListedProduction &listed, Tspr &stored);
 
+// The order of pieces that are corrected to another product: those without one go to the order that was
+// making it then. Throws when that can't be asked.
+QString OrderAsCorrected(const Tspr &before, const QString &product, const QString &stamp);
+
 // New values of a record's fields.
 struct ChangedFields {
     std::function<bool()> store;

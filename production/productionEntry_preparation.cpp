@@ -408,6 +408,7 @@ bool Preparation::askMaterials() {
     }
     modFieldsGen::NewValuesRequest fields = fieldsOf({}, {}, {});
     fields.isConfirmed |= m_inherits || !isGood(); // scrap is of pieces that have said it
+    fields.asksForLots = isGood() && !m_isLinked;
     // Materials that inherit take what was entered for the product.
     modFields::fields() = m_fields;
     modFieldsGen::LoadGenericFields();
@@ -454,7 +455,7 @@ bool Preparation::addRelated(int prodType) {
     standard.GetRecordById(setUp.recordId);
 
     const auto used = modIO::MaterialsOf(
-        {.machine = machine(), .product = related.product, .goodProduct = m_entries.product});
+        {.machine = machine(), .product = related.product, .good = {m_entries.product, {}}});
     modGUI_Uti::Materials materials;
     const bool hasMaterials =
         used && modGUI_Uti::AskMaterialFields({.stored = *used,

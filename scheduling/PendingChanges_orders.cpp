@@ -18,6 +18,7 @@
 #include "data/record/erpLedger.h"
 #include "data/record/orderQuantities.h"
 #include "data/record/tsio.h"
+#include "data/record/usedMaterials.h"
 #include "data/recordChanges.h"
 #include "data/recordTexts.h"
 #include "data/recordsById.h"
@@ -207,8 +208,11 @@ bool isPlaceGone(const std::optional<sche> &shown, const sche &order, QString &e
 // storedTarget: what the order had until now.
 bool writeBelongings(const sche &order, const OrderBelongings &belongings, double storedTarget,
                      QString &error) {
+    FieldSet formerFields;
     if (!belongings.fields.isEmpty()) {
         const modFields::KeepFieldSet others;
+        modFields::ReadFieldValuesInto(formerFields, u"ProF"_s, u"PrFi"_s, order.Id);
+        requireAnswer();
         modFields::PrepareOwnerFields(
             {.owner = order.Id_Prod,
              .owner2 = Mtp2::GetId(order.Id_Mach(), order.Id_TU, order.Id_Prod, order.PlannedDate()),
@@ -233,7 +237,8 @@ bool writeBelongings(const sche &order, const OrderBelongings &belongings, doubl
             tsio::RSchedule(order.Id, materialsFor, order.Id_Mach(), order.Target)) &&
            (belongings.route.isEmpty() ||
             (Rost::DeleteRoute(order.Id) &&
-             takeOver(u"Rost"_s, ChangeRecord::update(u"Rost"_s), belongings.route)));
+             takeOver(u"Rost"_s, ChangeRecord::update(u"Rost"_s), belongings.route))) &&
+           modIO::PassOnFields(order.Id, order.Id_Mach(), formerFields);
 }
 
 void ensureStandard(const sche &order) {

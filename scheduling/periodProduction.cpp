@@ -137,7 +137,7 @@ bool changeUse(const Tspr &before, const FieldSet &formerFields, const OrderPeri
     after.PN = period.orderId;
     after.Id_Prod = product;
     after.Qt = quantity;
-    return modIO::CorrectMaterials(before, after, formerFields) &&
+    return modIO::CorrectMaterials(before, after, formerFields, {period.product, period.order}) &&
            Consumption::UpdateByLink({.table = u"TSPR"_s,
                                       .record = after.Id,
                                       .product = after.Id_Prod,
@@ -278,6 +278,12 @@ bool bookToOrder(const OrderPeriod &period, QString &error) {
             }
             change.set(u"QT"_s, now = *quantity);
             if (!changeUse(before, formerFields, period, product, now)) {
+                error = VarnekLan::TranslateText(u"TheIO"_s);
+                return false;
+            }
+        } else if (made.prodType != modMain::GoodProduct) { // of this order's pieces now
+            if (Tspr bad; !bad.GetRecord(made.id) ||
+                          !modIO::CorrectMaterials(bad, bad, {}, {period.product, period.order})) {
                 error = VarnekLan::TranslateText(u"TheIO"_s);
                 return false;
             }

@@ -4,6 +4,7 @@
 #include "core/common/Regional.h"
 #include "core/common/VarnekUtiCommon.h"
 #include "core/common/modCommon.h"
+#include "core/db/keyRange.h"
 #include "core/db/requireAnswer.h"
 #include "core/db/runInTransaction.h"
 #include "core/lang/VarnekLan.h"
@@ -149,7 +150,7 @@ private:
             return *typed;
         if (field.Inherits != 0 || m_request.force || m_request.isPlanned) {
             const QStringList inherited = m_request.inherits ? GetGenericValues(field.Var) : QStringList();
-            if (!inherited.value(0).isEmpty() && !isOwn(field))
+            if (!inherited.value(0).isEmpty() && (!isOwn(field) || isOfNewLot(field, inherited)))
                 return inherited;
             if (!field.ValueTexts.isEmpty())
                 return field.ValueTexts;
@@ -157,13 +158,35 @@ private:
         return field.Values.isEmpty() ? QStringList() : QStringList(field.Values);
     }
 
-    // Somebody has entered it for this material: it is not the value that the pieces had.
     bool isOwn(const Field &field) const {
-        if (m_request.ownerBefore.isEmpty() || !field.hasValue())
+        return !m_request.ownerBefore.isEmpty() && hasOwnValue(field, m_ownerBefore);
+    }
+
+    // The pieces go on with another lot, and only who has typed it knows whether their material does.
+    bool isOfNewLot(const Field &field, const QStringList &lot) const {
+        const auto former = std::ranges::find(m_ownerBefore, field.Var, &Field::Var);
+        const auto isOther = [&](const Field &one) {
+            return one.hasValue() && modFields::comparable(one.ValueTexts) != modFields::comparable(lot);
+        };
+        if (!m_request.asksForLots || field.FClass != modFields::Lot || isAsked(field, field.ValueTexts) ||
+            former == m_ownerBefore.end() || !isOther(*former) || !isOther(field) || hasStayed(field))
             return false;
-        const auto before = std::ranges::find(m_ownerBefore, field.Var, &Field::Var);
-        return before == m_ownerBefore.end() ||
-               modFields::comparable(before->ValueTexts) != modFields::comparable(field.ValueTexts);
+        const modFields::KeepFieldSet asked; // windows go on reading
+        return VarnekLan::ShowMessage(u"MaterialOfNewLot"_s, m_request.owner, field.firstValue(),
+                                      lot.first()) == VarnekLan::Yes;
+    }
+
+    // Pieces of several lots were made of this one: somebody has said so, and isn't asked again.
+    bool hasStayed(const Field &field) const {
+        constexpr int farEnough = 1000; // the machine's history is long
+        const QString latest = u"SELECT Id,Id2 FROM z9tsio WHERE %1 AND Id_Prod=%2 ORDER BY MachDate DESC "
+                               "LIMIT %3"_s.arg(machineUntil(m_request.machine, StampOf(m_request.machDate)),
+                                                sqlText(m_request.owner), QString::number(farEnough));
+        const auto lots = edb().query(
+            u"SELECT DISTINCT p.Val FROM (%1) t JOIN z9prfi v ON v.Id2=t.Id JOIN z9prfi p ON p.Id2=t.Id2 AND "
+            "p.Val<>v.Val JOIN z9prof f ON f.Id=p.Id_Field AND f.Var=%2 WHERE v.Id_Field=%3 AND v.Val=%4 "
+            "LIMIT 2"_s.arg(latest, sqlText(field.Var), sqlText(field.Id), sqlText(field.firstValue())));
+        return !lots || lots->rowCount() > 1;
     }
 
     bool isAsked(const Field &field, const QStringList &found) const {
@@ -362,6 +385,12 @@ EnteredValues ValuesOf(const QStringList &records, const NewValuesRequest &reque
         }
     }
     return values;
+}
+
+bool hasOwnValue(const Field &material, const FieldSet &pieces) {
+    const auto theirs = std::ranges::find(pieces, material.Var, &Field::Var);
+    return material.hasValue() && (theirs == pieces.end() || modFields::comparable(theirs->ValueTexts) !=
+                                                                 modFields::comparable(material.ValueTexts));
 }
 
 bool InsertFieldValues(const NewValuesRequest &request, const EnteredValues &entered) {

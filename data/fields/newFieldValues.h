@@ -23,6 +23,7 @@ struct NewValuesRequest : modFields::FieldsRequest {
     bool isPlanned = false;        // for later: no measure watches it yet, and its lot isn't asked for
     bool beginsOrder = false;      // which is the previous record: nobody was asked for its lot
     QString ownerBefore;           // of a material: the pieces that it had its present values with
+    bool asksForLots = false;      // whether a material is of the pieces' new lot, too
     QString title;                 // of the questions
     QString subject;               // begins them, where several records are asked about in a row
     EnteredValues typed;           // by somebody for this record: they come first
@@ -32,6 +33,8 @@ struct NewValuesRequest : modFields::FieldsRequest {
 bool AskFields(const NewValuesRequest &request, EnteredValues &entered);
 // Of each field the first value that one of these records has, such as the lot: where nobody is asked.
 EnteredValues ValuesOf(const QStringList &records, const NewValuesRequest &request);
+// Has a material a value of its own? Else it is the one that the pieces have, or none, and follows theirs.
+bool hasOwnValue(const Field &material, const FieldSet &pieces);
 // Stores the answers as values of request.record. A field that was not asked for gets its default value.
 bool InsertFieldValues(const NewValuesRequest &request, const EnteredValues &entered);
 // The same in place of the values that the record has, which stay when one is refused.

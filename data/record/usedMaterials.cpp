@@ -13,8 +13,10 @@ using namespace Qt::StringLiterals;
 namespace modIO {
 namespace {
 
-QList<IORecordWithFieldValues> withoutAnswers(const Materials &materials) {
-    QList<IORecordWithFieldValues> records;
+using Rows = QList<IORecordWithFieldValues>;
+
+Rows withoutAnswers(const Materials &materials) {
+    Rows records;
     for (const Material &material : materials)
         records.append({material, {}});
     return records;
@@ -57,7 +59,41 @@ bool hasNoTarget(const IORecordWithFieldValues &material) {
     return material.IORecord.Target == 0;
 }
 
-// What has no target was used by those pieces alone, unless people enter it each time. False: no answer.
+auto findProduct(auto &rows, const IORecordWithFieldValues &material) {
+    return std::ranges::find_if(rows, [&](const IORecordWithFieldValues &row) {
+        return row.IORecord.Id_Prod == material.IORecord.Id_Prod;
+    });
+}
+
+// What has no target was entered for those pieces. It was more for them alone, unless people enter it each
+// time, or had deleted it before, and it is needed. But the next pieces go on with the lot that was entered
+// last.
+Rows goingOn(const Rows &used, const Rows &needed) {
+    Rows next;
+    std::ranges::remove_copy_if(used, std::back_inserter(next), hasNoTarget);
+    const bool tellsAll = !next.isEmpty() || std::ranges::all_of(needed, [&](const auto &material) {
+        return findProduct(used, material) != used.end();
+    });
+    for (const IORecordWithFieldValues &entered : used) {
+        if (!hasNoTarget(entered))
+            continue;
+        auto same = findProduct(next, entered);
+        if (same == next.end() || hasNoTarget(*same)) {
+            const auto need = findProduct(needed, entered);
+            if (need == needed.end() || !(tellsAll || hasNoTarget(*need)))
+                continue;
+            same = next.insert(next.end(), *need);
+            same->IORecord.Id.clear();
+        }
+        if (same->IORecord.Id < entered.IORecord.Id) {
+            same->IORecord.Id = entered.IORecord.Id;
+            same->IORecord.Id2 = entered.IORecord.Id2;
+        }
+    }
+    return next;
+}
+
+// False: no answer.
 bool leaveOutOthers(const Pieces &made, MaterialLists &used) {
     if (std::ranges::none_of(used.inputs, hasNoTarget) && std::ranges::none_of(used.outputs, hasNoTarget))
         return true;
@@ -66,15 +102,8 @@ bool leaveOutOthers(const Pieces &made, MaterialLists &used) {
     const auto planned = order ? MaterialsOfRecord(*order) : std::nullopt;
     if (!needed || !planned)
         return false;
-    for (const auto side : {&MaterialLists::inputs, &MaterialLists::outputs}) {
-        const auto entered = (needed.value().*side) + (planned.value().*side);
-        (used.*side).removeIf([&](const IORecordWithFieldValues &material) {
-            return hasNoTarget(material) &&
-                   std::ranges::none_of(entered, [&](const IORecordWithFieldValues &other) {
-                       return hasNoTarget(other) && other.IORecord.Id_Prod == material.IORecord.Id_Prod;
-                   });
-        });
-    }
+    used = {goingOn(used.inputs, planned->inputs + needed->inputs),
+            goingOn(used.outputs, planned->outputs + needed->outputs)};
     return true;
 }
 
@@ -103,8 +132,8 @@ std::optional<MaterialLists> materialsOfBadPieces(const Pieces &made) {
     auto materials = MaterialsOfProduct(made.product);
     if (!materials)
         return {};
-    Tspr good{.Id_Prod = made.goodProduct};
-    if (made.goodProduct.isEmpty()) {
+    Tspr good{.Id = made.good.record, .Id_Prod = made.good.product};
+    if (good.Id_Prod.isEmpty()) {
         const QList<Tspr> last = record::load<Tspr>(
             {.table = u"TSPR"_s,
              .where = madeBefore(made) + u" AND "_s + modMain::IsOfProdType(u"TSPR"_s, modMain::GoodProduct),

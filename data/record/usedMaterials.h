@@ -21,6 +21,12 @@ std::optional<MaterialLists> MaterialsOfRecord(const QString &record, const QStr
                                                const QString &machine = {});
 std::optional<MaterialLists> MaterialsOfProduct(const QString &product); // its relations
 
+// Good pieces that turned out to be scrap or rework.
+struct GoodPieces {
+    QString product; // empty: what the machine made then
+    QString record;  // that has their lot
+};
+
 struct Pieces {
     QString machine;
     QString product;
@@ -28,7 +34,7 @@ struct Pieces {
     QString orderId;           // number of their order
     QString source = {};       // the order that begins, or the record that goes on: counts first
     bool isNewProduct = false; // what the machine used for it before counts no more
-    QString goodProduct = {};  // of which scrap and rework are; empty: of what the machine made then
+    GoodPieces good = {};      // of which scrap and rework are
     QString reference = {};    // see tsio::LoadOptions
     QString except = {};       // a record that is being corrected
 };
@@ -40,8 +46,15 @@ std::optional<MaterialLists> MaterialsOf(const Pieces &made);
 // --- Corrections
 
 // What a production used follows its new product, quantity and time. Quantities that somebody has changed by
-// hand stay. Fields that inherit follow those of the pieces, where these have had other values
-// (formerFields). One step of a transaction; the ERP system hears of it after it (SettleMovements).
-bool CorrectMaterials(const Tspr &before, const Tspr &after, const FieldSet &formerFields = {});
+// hand stay. Scrap and rework stay the same pieces, unless these are `good` now. One step of a transaction;
+// the ERP system hears of it after it (SettleMovements).
+bool CorrectMaterials(const Tspr &before, const Tspr &after, const FieldSet &formerFields = {},
+                      const GoodPieces &good = {});
+// Of a material that is added to recorded pieces, as if it had been recorded with them: values such as their
+// lot, unless it had its own ones in the record whose values it gets (source).
+FieldAnswers TakenFromPieces(const QString &production, const tsio &source);
+// Materials that had taken a value from these pieces, such as their lot, follow when somebody has corrected
+// it. owner: a production or an order; formerFields: what it had.
+bool PassOnFields(const QString &owner, const QString &machine, const FieldSet &formerFields);
 
 } // namespace modIO

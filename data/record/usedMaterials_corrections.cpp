@@ -2,7 +2,9 @@
 #include "core/db/requireAnswer.h"
 #include "core/system/ProgramState.h"
 #include "data/fields/fieldChanges.h"
+#include "data/fields/newFieldValues.h"
 #include "data/machine/productStandards.h"
+#include "data/order/productTypes.h"
 #include "data/record/Tspr.h"
 #include "data/record/erpLedger.h"
 #include "data/record/movementCells.h"
@@ -72,18 +74,23 @@ bool setTarget(const tsio &movement, const Tspr &before, const Tspr &after, doub
     return change(movement, after, target, quantity);
 }
 
-// Of a divided material the lot with the target changes first, which the next pieces go on with. What it
-// lacks, the others give back.
-bool changeQuantities(const Tspr &before, const Tspr &after, const QList<tsio> &movements) {
+// Of a divided material the lot that was entered last changes first, which the next pieces go on with. What
+// it lacks, the others give back.
+bool changeQuantities(const Tspr &before, const Tspr &after, QList<tsio> movements) {
     const double factor =
         (after.Qt == 0 ? 1 : after.Qt) / (before.Qt == 0 ? 1 : before.Qt); // of none: of one piece
     QHash<std::pair<int, QString>, double> lacking;
+    for (const tsio &movement : std::as_const(movements)) {
+        if (!followsItsTarget(movement, before))
+            lacking[{movement.IO, movement.Id_Prod}] += movement.Target * (factor - 1);
+    }
+    std::ranges::sort(movements, std::ranges::greater(), &tsio::Id);
     return std::ranges::all_of(movements, [&](const tsio &movement) {
         const double target = movement.Target * factor;
         if (followsItsTarget(movement, before) || !isDivided(movement, movements))
             return setTarget(movement, before, after, target);
         double &rest = lacking[{movement.IO, movement.Id_Prod}];
-        rest += movement.Qt + target - movement.Target;
+        rest += movement.Qt;
         const double quantity = after.Qt == 0 ? 0 : std::max(rest, 0.0);
         rest = std::min(rest, 0.0);
         return change(movement, after, target, quantity);
@@ -96,12 +103,38 @@ bool remove(const tsio &movement) {
            record::sendRemoval(u"TSIO"_s, movement.Id) && Consumption::DeleteByLink(movement.Id, u"TSIO"_s);
 }
 
+FieldSet fieldsOf(const QString &record) {
+    FieldSet fields;
+    modFields::ReadFieldValuesInto(fields, u"ProF"_s, u"PrFi"_s, record);
+    return fields;
+}
+
+// What a material takes from its pieces, such as their lot, when it had the same as the former ones, or none.
+FieldAnswers takenFrom(const FieldSet &pieces, const FieldSet &former, const FieldSet &material) {
+    FieldAnswers taken;
+    for (const Field &field : material) {
+        const auto theirs = std::ranges::find(pieces, field.Var, &Field::Var);
+        if (field.Inherits != 0 && theirs != pieces.end() && !modFieldsGen::hasOwnValue(field, former))
+            taken.append({field.Id, field.Var, theirs->ValueTexts});
+    }
+    return taken;
+}
+
+// Bad pieces are those that were recorded as good, or that another kind of scrap was of.
+GoodPieces goodOf(const Tspr &before, const QList<tsio> &movements) {
+    if (modMain::GetProdType(before.Id_Prod) == modMain::GoodProduct)
+        return {before.Id_Prod, before.Id};
+    const auto pieces = std::ranges::find(movements, tsio::Input, &tsio::IO);
+    return pieces == movements.end() ? GoodPieces() : GoodPieces{pieces->Id_Prod, pieces->Id};
+}
+
 // Another product uses other materials; those of both stay as records, with their lots.
-bool replaceMaterials(const Tspr &before, const Tspr &after, QList<tsio> movements) {
+bool replaceMaterials(const Tspr &before, const Tspr &after, QList<tsio> movements, const GoodPieces &good) {
     const auto used = MaterialsOf({.machine = after.Machine(),
                                    .product = after.Id_Prod,
                                    .stamp = after.DateTime(),
                                    .orderId = after.PN,
+                                   .good = good.product.isEmpty() ? goodOf(before, movements) : good,
                                    .except = after.Id});
     if (!used)
         return false;
@@ -136,7 +169,10 @@ bool replaceMaterials(const Tspr &before, const Tspr &after, QList<tsio> movemen
         if (!(isOfProduct ? remove(movement) : setTarget(movement, before, after, nothing)))
             return false;
     }
-    return CreateIORecords({.owner = after.Id, .machDate = after.MachDate, .pieces = after.Qt},
+    for (IORecordWithFieldValues &material : missing.inputs)
+        material.FieldValues = TakenFromPieces(after.Id, material.IORecord);
+    return wasAnswered() &&
+           CreateIORecords({.owner = after.Id, .machDate = after.MachDate, .pieces = after.Qt},
                            missing.inputs, missing.outputs);
 }
 
@@ -164,49 +200,62 @@ bool copyFieldsToOutput(const Tspr &after) {
            modFields::SaveFieldValues(u"PrFi"_s, after.Machine(), {}, output);
 }
 
-// What went in has taken a value from the pieces, such as their lot, and nobody has said otherwise since.
-bool passOnFields(const FieldSet &former, const Tspr &after) {
-    if (former.isEmpty())
+} // namespace
+
+FieldAnswers TakenFromPieces(const QString &production, const tsio &source) {
+    FieldSet fields = modFields::ownerFieldDefs(u"ProF"_s, source.Id_Prod, {}, modFields::InputFields);
+    modFields::ReadFieldValuesInto(fields, u"ProF"_s, u"PrFi"_s, source.Id, {.matching = true});
+    FieldAnswers taken = takenFrom(fieldsOf(production), fieldsOf(source.Id2), fields);
+    taken.removeIf([](const FieldAnswer &answer) { return answer.values.value(0).isEmpty(); });
+    return taken;
+}
+
+bool PassOnFields(const QString &owner, const QString &machine, const FieldSet &formerFields) {
+    if (formerFields.isEmpty())
         return true;
     const modFields::KeepFieldSet callers;
-    FieldSet present;
-    modFields::ReadFieldValuesInto(present, u"ProF"_s, u"PrFi"_s, after.Id);
+    FieldSet present = fieldsOf(owner);
+    present.removeIf([&](const Field &field) { // nobody has corrected it
+        const auto was = std::ranges::find(formerFields, field.Var, &Field::Var);
+        return was != formerFields.end() &&
+               modFields::comparable(was->ValueTexts) == modFields::comparable(field.ValueTexts);
+    });
     const QList<tsio> inputs =
-        record::load<tsio>({.table = u"TSIO"_s, .where = u"IO=1 AND Id2="_s + sqlText(after.Id)});
+        record::load<tsio>({.table = u"TSIO"_s, .where = u"IO=1 AND Id2="_s + sqlText(owner)});
     return wasAnswered() && std::ranges::all_of(inputs, [&](const tsio &input) {
                modFields::PrepareOwnerFields({.owner = input.Id_Prod,
                                               .record = input.Id,
                                               .kind = modFields::InputFields,
-                                              .machine = after.Machine()});
+                                              .machine = machine});
+               const FieldAnswers taken = takenFrom(present, formerFields, modFields::fields());
                for (int i = 0; i < modFields::fields().size(); ++i) {
-                   const Field &field = modFields::fields()[i];
-                   const auto was = std::ranges::find(former, field.Var, &Field::Var);
-                   const auto is = std::ranges::find(present, field.Var, &Field::Var);
-                   if (field.Inherits != 0 && was != former.end() && is != present.end() &&
-                       modFields::comparable(field.ValueTexts) == modFields::comparable(was->ValueTexts))
-                       modFields::SetFieldValues(i, is->ValueTexts);
+                   if (const auto texts = modFields::answerFor(modFields::fields()[i], taken))
+                       modFields::SetFieldValues(i, *texts);
                }
                return modFields::enteredAnswers().isEmpty() ||
-                      (modFields::SaveFieldValues(u"PrFi"_s, after.Machine(), {}, input.Id) &&
+                      (modFields::SaveFieldValues(u"PrFi"_s, machine, {}, input.Id) &&
                        record::sendUpdate<tsio>(input.Id, modification()));
            });
 }
 
-} // namespace
-
-bool CorrectMaterials(const Tspr &before, const Tspr &after, const FieldSet &formerFields) {
+bool CorrectMaterials(const Tspr &before, const Tspr &after, const FieldSet &formerFields,
+                      const GoodPieces &good) {
     if (before.MachDate != after.MachDate && !moveMaterials(after))
         return false;
-    if (before.Qt != after.Qt || before.Id_Prod != after.Id_Prod) {
+    if (!PassOnFields(after.Id, after.Machine(), formerFields))
+        return false;
+    const bool isOther = before.Id_Prod != after.Id_Prod || !good.product.isEmpty();
+    if (before.Qt != after.Qt || isOther) {
         const QList<tsio> movements = record::load<tsio>(
             {.table = u"TSIO"_s, .where = u"Id2="_s + sqlText(after.Id), .orderBy = u"Target DESC,Id"_s});
         if (!wasAnswered())
             return false;
-        if (!(before.Id_Prod != after.Id_Prod ? replaceMaterials(before, after, movements)
-                                              : changeQuantities(before, after, movements)))
+        const bool isCounted = movements.isEmpty() && before.Id_Prod == after.Id_Prod; // it tells nothing
+        if (!isCounted && !(isOther ? replaceMaterials(before, after, movements, good)
+                                    : changeQuantities(before, after, movements)))
             return false;
     }
-    return passOnFields(formerFields, after) && copyFieldsToOutput(after);
+    return copyFieldsToOutput(after);
 }
 
 } // namespace modIO

@@ -366,8 +366,8 @@ TEST_F(RecordingTest, AMaterialThatWasDividedOverLotsFollowsTheCorrectedPieces) 
     willType({u"4"_s});
     press(u"cmdIns1Prod"_s);
     rows(u"INSERT INTO z9tsio (Id,MachDate,Id2,IO,Id_Prod,QT) SELECT CONCAT(l.Lot,t.Id),t.MachDate,t.Id2,1,"
-         "t.Id_Prod,l.QT FROM z9tsio t JOIN z9tspr r ON r.Id=t.Id2 JOIN (SELECT 'X' Lot,2.9996 QT UNION "
-         "SELECT 'Y',0.0004) l WHERE r.Id_Author='SHORVAT';UPDATE z9tsio SET QT=1 WHERE Target=4 AND Id2 IN "
+         "t.Id_Prod,l.QT FROM z9tsio t JOIN z9tspr r ON r.Id=t.Id2 JOIN (SELECT '0' Lot,2.9996 QT UNION "
+         "SELECT '1',0.0004) l WHERE r.Id_Author='SHORVAT';UPDATE z9tsio SET QT=1 WHERE Target=4 AND Id2 IN "
          "(SELECT Id FROM z9tspr WHERE Id_Author='SHORVAT')"_s);
     press(u"cmdEditProd"_s);
     const auto used = [] {
@@ -375,7 +375,7 @@ TEST_F(RecordingTest, AMaterialThatWasDividedOverLotsFollowsTheCorrectedPieces) 
                     "z9tsio t JOIN z9tspr r ON r.Id=t.Id2 WHERE r.Id_Author='SHORVAT' GROUP BY t.Id_Prod"_s);
     };
     for (const auto &[pieces, expected] : {std::pair(u"6"_s, u"PUMP100\t3.0000,2.9996,0.0004"_s),
-                                           {u"2"_s, u"PUMP100\t0.0000,1.9996,0.0004"_s}}) {
+                                           {u"2"_s, u"PUMP100\t0.0000,2.0000,0.0000"_s}}) {
         enter(u"txtQ"_s, pieces, 0);
         press(u"cmdModify"_s);
         EXPECT_EQ(used(), expected) << told.join(u'|').toStdString();
@@ -454,6 +454,52 @@ TEST_F(RecordingTest, ARecordCountsForTheOrderOfItsTime) {
     enter(u"txtTime"_s, VarnekUtiCommon::StampToTimeText(VarnekUtiCommon::StampAfter(start, 60)));
     press(u"cmdModify"_s);
     EXPECT_EQ(made(orderId), before + 5) << told.join(u'|').toStdString();
+}
+
+// They had none, since it was for another product.
+TEST_F(RecordingTest, PiecesGoToTheOrderOfTheirCorrectedProduct) {
+    const double before = made(orderId);
+    for (const QString &quantity : {u"2"_s, u"3"_s, u"4"_s}) {
+        willType({quantity});
+        press(u"cmdIns1Prod"_s);
+    }
+    rows(u"UPDATE z9tspr SET PN='',Id_Prod='BOX150' WHERE Id_Author='SHORVAT';UPDATE z9sche SET QT=%1 WHERE "
+         "OrderId='%2'"_s.arg(QString::number(before), orderId));
+    ASSERT_TRUE(window.ShowIt({.machine = u"PK01"_s, .refresh = true}));
+    press(u"cmdEditProd"_s);
+    hand::click(grid(), grid().cellRect(lastRow(), 1).center());
+    enter(u"txtProductId"_s, u"BOX100"_s);
+    press(u"cmdModify"_s);
+    EXPECT_EQ(made(orderId), before + 4);
+    control<ui::CheckBox>(u"chkMultiselect"_s).setValue(ui::CheckTicked);
+    for (const int row : {lastRow(), lastRow() - 1, lastRow() - 2})
+        hand::click(grid(), grid().cellRect(row, 1).center());
+    enter(u"txtProductId"_s, u"BOX100"_s);
+    press(u"cmdModify"_s);
+    EXPECT_EQ(made(orderId), before + 9) << told.join(u'|').toStdString();
+    EXPECT_EQ(ownRecords().count(orderId + u"\tBOX100"_s), 3);
+}
+
+// Another order for the same has begun since. None loses pieces that it never had.
+TEST_F(RecordingTest, CorrectedPiecesGoToTheOrderThatOthersAreEnteredFor) {
+    rows(u"INSERT INTO z9sche (Id,MachDate,OrderId,Id_Prod,Target,Status,Started) VALUES "
+         "('B','PK01%1','B-20','BOX100',99,2,'%1');INSERT INTO z9scst (Id,Id2,Id_Mach,Status,Created) VALUES "
+         "('B','B','PK01',2,'%1')"_s.arg(VarnekUtiCommon::StampAfter(VarnekUtiCommon::GetNowStamp(), -60)));
+    for (const QString &quantity : {u"2"_s, u"3"_s, u"4"_s}) {
+        willType({quantity});
+        press(u"cmdIns1Prod"_s);
+    }
+    rows(u"UPDATE z9tspr SET PN='',Id_Prod='BOX150' WHERE Id_Author='SHORVAT' AND QT>2"_s);
+    ASSERT_TRUE(window.ShowIt({.machine = u"PK01"_s, .refresh = true}));
+    press(u"cmdEditProd"_s);
+    for (const auto &[row, product] : {std::pair(lastRow() - 1, u"BOX100"_s), {lastRow(), u"SCRAP"_s}}) {
+        hand::click(grid(), grid().cellRect(row, 1).center());
+        enter(u"txtProductId"_s, product);
+        emit control<ui::TextBox>(u"txtProductId"_s).lostFocus();
+        press(u"cmdModify"_s);
+    }
+    EXPECT_EQ(ownRecords(), u"%1\tBOX100\t2\t2\n%1\tBOX100\t3\t3\n\tSCRAP\t4\t4"_s.arg(orderId))
+        << told.join(u'|').toStdString();
 }
 
 TEST_F(RecordingTest, SeveralRecordsGetAnotherOrder) {

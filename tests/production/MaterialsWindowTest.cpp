@@ -141,15 +141,15 @@ TEST_F(MaterialsWindowTest, ATypedLotIsThatOfTheNewMaterial) {
         if (!isChosen)
             hand::click(list(), list().cellRect(list().row(), 5).center());
         EXPECT_EQ(list().row() >= 0, isChosen);
-        EXPECT_EQ(control<ui::TextBox>(u"txtF"_s).text(), planned);
+        EXPECT_EQ(control<ui::TextBox>(u"txtF"_s).text(), isChosen ? planned : u"L-ø 8"_s);
         enter(u"txtQT"_s, isChosen ? u"0.0004"_s : u"0.0003"_s);
         enter(u"txtF"_s, u"L-ø 8"_s);
         press(u"cmdIns"_s);
     }
     list().setRow(-1);
-    insert(u"PA66"_s, u"0.0002"_s); // no fields are shown any more
+    insert(u"PA66"_s, u"0.0002"_s); // no fields are shown any more: it is more of the same
     EXPECT_EQ(told, QStringList());
-    EXPECT_EQ(stored(u"PA66"_s), before + u", 0.0004 L-ø 8, 0.0003 L-ø 8, 0.0002 "_s + planned);
+    EXPECT_EQ(stored(u"PA66"_s), before + u", 0.0004 L-ø 8, 0.0003 L-ø 8, 0.0002 L-ø 8"_s);
 }
 
 // What was said about the old material is not true of the new one.

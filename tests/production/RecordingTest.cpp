@@ -342,18 +342,27 @@ TEST_F(RecordingTest, AMaterialGoesOnWithTheLotThatWasChosenForIt) {
             "r.Id_Author='SHORVAT' AND v.Id_Field='PA66-LOT' ORDER BY r.MachDate DESC LIMIT 1"_s);
     };
     const auto choose = [](const QString &lot) {
-        rows(u"UPDATE z9prfi v JOIN z9tsio i ON i.Id=v.Id2 JOIN z9tspr r ON r.Id=i.Id2 SET v.Val='%1' WHERE "
-             "r.Id_Author='SHORVAT' AND v.Id_Field='PA66-LOT'"_s.arg(lot));
+        rows(
+            u"UPDATE z9prfi SET Val='%1' WHERE Id_Field='PA66-LOT' AND Id2=(SELECT MAX(Id) FROM z9tsio WHERE "
+            "MachDate LIKE 'IM01%')"_s.arg(lot));
     };
     EXPECT_EQ(usedBy(u"BD1"_s), u"BD1"_s) << "nobody has said otherwise";
     choose(u"Ø T%104"_s);
+    EXPECT_EQ(usedBy(u"BD1"_s), u"Ø T%104"_s);
+    EXPECT_EQ(told, QStringList());
+    answers = {VarnekLan::No};
     EXPECT_EQ(usedBy(u"BD2"_s), u"Ø T%104"_s);
-    EXPECT_EQ(usedBy(u"BD3"_s), u"Ø T%104"_s);
+    EXPECT_EQ(std::exchange(told, {}), QStringList(VarnekLan::GetMessageText(u"MaterialOfNewLot"_s, u"PA66"_s,
+                                                                             u"Ø T%104"_s, u"BD2"_s)));
+    EXPECT_EQ(usedBy(u"BD3"_s), u"Ø T%104"_s) << "as they have said";
     choose(u"BD3"_s);
     EXPECT_EQ(usedBy(u"BD4"_s), u"BD4"_s);
     choose({});
     EXPECT_EQ(usedBy(u"BD5"_s), u"BD5"_s);
     EXPECT_EQ(told, QStringList());
+    choose(u"L-77"_s);
+    EXPECT_EQ(usedBy(u"BD6"_s), u"BD6"_s) << "that was corrected, and now comes a new bag";
+    EXPECT_EQ(told.size(), 1);
 }
 
 TEST_F(RecordingTest, EntriesBecomeARecord) {

@@ -81,6 +81,20 @@ TEST_F(PendingChangesTest, ForgetsWhatWasTakenBack) {
     EXPECT_EQ(count(u"z9sche"_s), u"1"_s);
 }
 
+// One of them had the order's lot, the other one of its own.
+TEST_F(PendingChangesTest, MaterialsFollowTheLotOfTheirOrder) {
+    database().run(
+        u"INSERT INTO z9prof (Id,Id2,Var,FType,MaxLength,IO,Inherits) VALUES ('F0','P1','LOT',4,50,4,1),"
+        "('F1','INK','LOT',4,50,4,1),('F2','CAP','LOT',4,50,4,1);"
+        "INSERT INTO z9tsio (Id,MachDate,Id2,IO,Id_Prod,Target) VALUES "
+        "('T1','M120240502080000','O1',1,'INK',2),('T2','M120240502080000','O1',1,'CAP',2);"
+        "INSERT INTO z9prfi (Id,Id2,Id_Field,Val) VALUES ('0','O1','F0','L1'),('1','T1','F1','L1'),"
+        "('2','T2','F2','C7')"_s);
+    pending.changeOrder(first, first, false, OrderBelongings{.fields = {{u"LOT"_s, {u"L2"_s}}}});
+    ASSERT_TRUE(pending.apply()) << messages.texts.join(u'|').toStdString();
+    EXPECT_EQ(database().run(u"SELECT Val FROM z9prfi ORDER BY Id"_s), u"L2\nL2\nC7\n"_s);
+}
+
 TEST_F(PendingChangesTest, LeavesWhatOthersHaveChanged) {
     comment(u"mine"_s);
     database().run(u"UPDATE z9sche SET Target=70,QT=12 WHERE Id='O1'"_s);

@@ -74,6 +74,23 @@ TEST_F(PeriodProductionTest, AnotherProductHasItsOwnWeight) {
               u"A.SHOT\t3.0004\nA.WEIGHT\t0.42\n"_s);
 }
 
+// It stays scrap, but of other pieces.
+TEST_F(PeriodProductionTest, ScrapIsOfWhatTheOrderMakes) {
+    database().run(
+        u"INSERT INTO z9prod (Id,ProdType,Equiv) VALUES ('S',1,1);"
+        "INSERT INTO z9prof (Id,Id2,Var,FType,IO) VALUES ('A.LOT','A','LOT',4,4),('B.LOT','B','LOT',4,4);"
+        "UPDATE z9tspr SET Id_Prod='S' WHERE Id IN ('4','5');"
+        "INSERT INTO z9tsio (Id,MachDate,Id2,IO,Id_Prod,QT,Target) VALUES "
+        "('T','M20270113085000','4',1,'B',9,9);"
+        "INSERT INTO z9prfi (Id,Id2,Id_Field,Val) VALUES ('1','O1','A.LOT','L-A'),('2','T','B.LOT','L-B')"_s);
+    QString error;
+    ASSERT_TRUE(runInTransaction([&] { return bookToOrder(period, error); }, &error)) << error.toStdString();
+    EXPECT_EQ(
+        database().run(u"SELECT t.Id2,t.Id_Prod,t.QT,v.Val FROM z9tsio t JOIN z9prfi v ON v.Id2=t.Id"_s),
+        u"4\tA\t9\tL-A\n"_s)
+        << "a machine has counted the other record, and tells nothing";
+}
+
 TEST_F(PeriodProductionTest, LeavesWhatAnOrderMadeThatWorkedThen) {
     database().run(u"INSERT INTO z9sche (Id,MachDate,OrderId) VALUES ('O2','M20270113000000','2');"
                    "INSERT INTO z9scst (Id,Id2,Id_Mach,Status,Created) VALUES "

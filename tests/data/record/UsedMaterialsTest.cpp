@@ -56,8 +56,8 @@ protected:
         return database()
             .run(u"SELECT GROUP_CONCAT(t.Id_Prod,' ',ROUND(t.QT,9)+0e0,IFNULL(CONCAT(' "
                  u"',NULLIF(v.Val,'')),'') "
-                 "ORDER BY t.Id_Prod) FROM z9tsio t LEFT JOIN z9prfi v ON v.Id2=t.Id WHERE t.Id2='%1'"_s.arg(
-                     made.Id))
+                 "ORDER BY t.Id_Prod,t.Id) FROM z9tsio t LEFT JOIN z9prfi v ON v.Id2=t.Id WHERE t.Id2='%1'"_s
+                     .arg(made.Id))
             .trimmed();
     }
     int m_records = 0;
@@ -101,6 +101,35 @@ TEST_F(UsedMaterialsTest, AnErrorDoesNotGoOn) {
         "INSERT INTO z9tsio (Id,MachDate,Id2,IO,Id_Prod,QT) VALUES ('X','M1%1','C',1,'CAP',1)"_s.arg(
             VarnekUtiCommon::GetNowStamp()));
     EXPECT_EQ(used(record(u"PEN"_s, 1000)), u"GLUE 12.5,INK 0.4 L1"_s);
+}
+
+TEST_F(UsedMaterialsTest, WhatSomebodyHasEnteredLastGoesOn) {
+    const auto enter = [](const Tspr &made, const QString &product, double quantity, const QString &lot) {
+        tsio material{.MachDate = made.MachDate, .Id2 = made.Id, .IO = 1, .Id_Prod = product, .Qt = quantity};
+        material.FillRecord();
+        EXPECT_TRUE(record::sendNew(material));
+        database().run(
+            u"INSERT INTO z9prfi (Id,Id2,Id_Field,Val) VALUES ('%1','%1','F1','%2')"_s.arg(material.Id, lot));
+    };
+    Tspr made = record(u"PEN"_s, 1000);
+    database().run(u"UPDATE z9tsio SET QT=0.3 WHERE Id_Prod='INK'"_s);
+    enter(made, u"INK"_s, 0.1, u"L2"_s); // that lot was empty
+    EXPECT_EQ(used(record(u"PEN"_s, 1000)), u"GLUE 12.5,INK 0.4 L2"_s);
+    made = correct(made, u"PEN"_s, 2000);
+    EXPECT_EQ(used(made), u"GLUE 25,INK 0.3,INK 0.5 L2"_s);
+    EXPECT_EQ(used(correct(made, u"PEN"_s, 500)), u"GLUE 6.25,INK 0.2,INK 0 L2"_s);
+
+    made = record(u"PEN"_s, 1000);
+    database().run(u"DELETE FROM z9tsio WHERE Id_Prod='INK' AND Id2='%1'"_s.arg(made.Id));
+    enter(made, u"INK"_s, 0.5, u"L3"_s);
+    enter(made, u"CAP"_s, 7, u"L3"_s); // for these alone
+    EXPECT_EQ(used(record(u"PEN"_s, 100)), u"GLUE 1.25,INK 0.04 L3"_s);
+
+    // A machine has counted some by itself: it doesn't tell what these needed, too.
+    made = record(u"PEN"_s, 5);
+    database().run(u"DELETE FROM z9tsio WHERE Id2='%1'"_s.arg(made.Id));
+    enter(made, u"INK"_s, 1, u"L4"_s);
+    EXPECT_EQ(used(record(u"PEN"_s, 100)), u"GLUE 1.25,INK 0.04 L3"_s);
 }
 
 TEST_F(UsedMaterialsTest, ASourceWithoutMaterialsLeadsToTheNext) {

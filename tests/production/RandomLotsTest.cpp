@@ -1,0 +1,323 @@
+// Somebody records pieces and corrects them at random: quantity, product, lot, the lots of the granulate,
+// several at once. After each step each record has what was typed for it, once, as if it had been recorded so
+// at once, and the next pieces go on with it.
+#include "production/frmIO.h"
+#include "tests/production/RecordingTest.h"
+#include "tests/support/seed.h"
+
+#include <random>
+
+namespace {
+
+struct Granulate {
+    QString lot;
+    bool isEntered = false; // by somebody, with its quantity
+};
+
+struct Made {
+    QString id;
+    QString product;
+    QString lot; // of the pieces, also when they are scrap
+    QString colour;
+    QString weight; // empty: that of the product
+    QList<Granulate> granulate;
+    bool isGood() const { return product.startsWith(u"HOUS"_s); }
+    QString text() const {
+        const QString usual = product == u"HOUS150" ? u"0.61"_s : u"0.42"_s;
+        QString text = isGood()
+                           ? u"%1 %2 %3 %4"_s.arg(product, colour, lot, weight.isEmpty() ? usual : weight)
+                       : lot.isEmpty() ? product // the machine doesn't tell
+                                       : u"%1 of %2 %3"_s.arg(product, colour, lot);
+        for (const Granulate &one : granulate)
+            text += u" with "_s + one.lot;
+        return text;
+    }
+};
+
+class RandomLotsTest : public RecordingTest {
+protected:
+    const QStringList lots{u"L-1"_s, u"L-2"_s, u"ß 高1"_s, u"L 4"_s};
+
+    RandomLotsTest() {
+        clockwork::freezeAt(clockwork::localNow());
+        logOn(u"ADMIN"_s);
+        rows(
+            u"DELETE FROM z9tsio WHERE MachDate LIKE 'IM04%' AND Id2 IN (SELECT Id FROM z9tspr);"
+            "DELETE FROM z9tspr WHERE MachDate LIKE 'IM04%';UPDATE z9prfi SET Val='grey' WHERE Id_Field LIKE '%COLOUR'"_s);
+        materials.load();
+        caller.showModeless();
+    }
+    ~RandomLotsTest() override { clockwork::unfreeze(); }
+
+    int below(int limit) { return int(random() % unsigned(limit)); }
+    QString oneOf(const QStringList &texts) { return texts[below(int(texts.size()))]; }
+
+    // --- What people do
+    void open() { EXPECT_TRUE(window.ShowIt({.machine = u"IM04"_s, .refresh = true})); }
+    void edit(bool isWanted) const {
+        if (control(u"cmdModify"_s).visible() != isWanted)
+            press(u"cmdEditProd"_s);
+    }
+    void select(const QList<Made *> &records) {
+        if (records.size() > 1)
+            open(); // the fields that are shown for several are those of the first one
+        edit(true);
+        control<ui::CheckBox>(u"chkMultiselect"_s)
+            .setValue(records.size() > 1 ? ui::CheckTicked : ui::CheckClear);
+        for (int row = 1; row < grid().rows(); ++row) {
+            const bool isMeant = std::ranges::any_of(
+                records, [&](const Made *one) { return one->id == grid().cellText(row, 16); });
+            if (isMeant != (grid().cellText(row, 22) == u"1"))
+                hand::click(grid(), grid().cellRect(row, 1).center());
+        }
+    }
+    void write(const QString &name, const QString &text, int index = -1) const {
+        enter(name, text, index);
+        emit control<ui::TextBox>(name, index).lostFocus();
+    }
+    enum Place { Lot = 0, Colour = 1, Weight = 4, Last = 6 }; // in the panel
+    void showField(Place place) const {
+        for (int i = 0; i < Last; ++i)
+            press(u"cmdLeft"_s);
+        for (int i = 0; i < place; ++i)
+            press(u"cmdRight"_s);
+    }
+    void chooseColour(const QString &colour) const {
+        showField(Colour);
+        auto &choices = control<ui::ListBox>(u"lstF"_s);
+        for (int i = 0; i < choices.listCount(); ++i) {
+            if (choices.list(i).startsWith(colour))
+                choices.setListIndex(i);
+        }
+        emit choices.picked();
+    }
+    void record(const QString &what, const QString &lot) {
+        open(); // else scrap is of the chosen record's moment
+        edit(false);
+        willType({QString::number(1 + below(9)), lot});
+        press(what == u"good" ? u"cmdIns1Prod"_s : what == u"scrap" ? u"cmdIns1Scra"_s : u"cmdIns1Rewo"_s);
+        choose(
+            rows(u"SELECT Desc_%1 FROM z9prod WHERE Id='%2'"_s.arg(program().person.Lang, what.toUpper())));
+        watch.stop();
+    }
+    void countScrap() {
+        rows(
+            u"INSERT INTO z9tspr (Id,MachDate,PN,Id_Prod,QA,QT,Id_Author) VALUES "
+            "('%1','IM04%2',(SELECT PN FROM z9macs WHERE Id='IM04'),'SCRAP',2,2,'CENTRAL')"_s.arg(
+                modCommon::MakeUniqueName(program().device.CurrentDeviceId), VarnekUtiCommon::GetNowStamp()));
+        open();
+    }
+    void openMaterials(const Made &owner) {
+        const Tspr stored =
+            record::load<Tspr>({.table = u"TSPR"_s, .where = u"Id="_s + sqlText(owner.id)}).value(0);
+        materials.ShowIt({.product = stored.Id_Prod,
+                          .owner = stored.Id,
+                          .orderId = stored.PN,
+                          .machDate = stored.MachDate,
+                          .edit = true,
+                          .returnTo = &caller});
+        hand::control<ui::DrawGrid>(materials, u"grdInputs"_s).setRow(-1);
+    }
+    void pressInMaterials(const QString &command) const {
+        emit hand::control<TarskButton>(materials, command).clicked();
+    }
+    void enterInMaterials(const QString &name, const QString &text) const {
+        hand::control<ui::TextBox>(materials, name).setText(text);
+        emit hand::control<ui::TextBox>(materials, name).lostFocus();
+    }
+    void correctMaterial(const Made &owner, const QString &lot, Qt::Key key = Qt::Key_Down) {
+        openMaterials(owner);
+        hand::key(materials, key); // the first or last one
+        enterInMaterials(u"txtF"_s, lot);
+        pressInMaterials(u"cmdMod"_s);
+        pressInMaterials(u"cmdAccept"_s);
+        open();
+    }
+    void enterGranulate(const Made &owner, const QString &lot) {
+        openMaterials(owner);
+        enterInMaterials(u"txtProductId2"_s, u"PA66"_s);
+        enterInMaterials(u"txtQT"_s, u"0.0003"_s);
+        pressInMaterials(u"cmdIns"_s);
+        pressInMaterials(u"cmdAccept"_s);
+        open();
+        if (!lot.isEmpty())
+            correctMaterial(owner, lot, Qt::Key_Up);
+    }
+    void deleteGranulate(const Made &owner, int row) {
+        openMaterials(owner);
+        auto &list = hand::control<ui::DrawGrid>(materials, u"grdInputs"_s);
+        hand::click(list, list.cellRect(row, 5).center());
+        pressInMaterials(u"cmdDel"_s);
+        pressInMaterials(u"cmdAccept"_s);
+        open();
+    }
+
+    // --- What must come of it
+    const Made *goodBefore(const QString &id) const {
+        const auto last = std::find_if(model.rbegin(), model.rend(), [&](const Made &one) {
+            return one.isGood() && (id.isEmpty() || one.id < id);
+        });
+        return last == model.rend() ? nullptr : &*last;
+    }
+    // The granulate goes on with the lot that was chosen for it last, else it has that of its pieces.
+    QList<Granulate> granulateFor(const Made &made) const {
+        const auto last = std::find_if(model.rbegin(), model.rend(), [&](const Made &other) {
+            return other.product == made.product && other.id < made.id;
+        });
+        const QString lot = last == model.rend() ? made.lot : last->granulate.last().lot;
+        return {{last == model.rend() || lot == last->lot ? made.lot : lot}};
+    }
+    void become(Made &made, const QString &product) const {
+        const bool wasGood = made.isGood();
+        if (const Made *last = made.lot.isEmpty() && product != made.product ? goodBefore(made.id) : nullptr)
+            std::tie(made.lot, made.colour) = std::tie(last->lot, last->colour);
+        made.product = product;
+        if (!made.isGood()) // what somebody has entered stays
+            made.granulate.removeIf([](const Granulate &one) { return !one.isEntered; });
+        else if (!wasGood && made.granulate.isEmpty())
+            made.granulate = granulateFor(made);
+    }
+    static void takeLot(Made &made, const QString &lot) {
+        for (Granulate &one : made.granulate) {
+            if (one.lot == made.lot)
+                one.lot = lot;
+        }
+        made.lot = lot;
+    }
+    QString is(const Made &made) const {
+        const auto values = [](const QString &owner, const QString &variables) {
+            return rows(u"SELECT IFNULL(GROUP_CONCAT(v.Val ORDER BY d.Var SEPARATOR ' '),'') FROM z9prfi v "
+                        u"JOIN z9prof d ON "
+                        "d.Id=v.Id_Field WHERE v.Id2='%1' AND d.Var IN (%2)"_s.arg(owner, variables));
+        };
+        QString text = rows(u"SELECT Id_Prod FROM z9tspr WHERE Id='%1'"_s.arg(made.id));
+        if (made.isGood())
+            text += u' ' + values(made.id, u"'LOT','COLOUR','WEIGHT'"_s);
+        const QString inputs =
+            rows(u"SELECT Id,Id_Prod FROM z9tsio WHERE Id2='%1' ORDER BY Id_Prod,Id"_s.arg(made.id));
+        for (const QString &input : inputs.split(u'\n', Qt::SkipEmptyParts))
+            text += (input.endsWith(u"PA66"_s) ? u" with "_s : u" of "_s) +
+                    values(input.section(u'\t', 0, 0), u"'LOT','COLOUR'"_s);
+        return text;
+    }
+
+    const QString ordered = rows(u"SELECT Id_Prod FROM z9macs WHERE Id='IM04'"_s);
+    std::mt19937 random{seedOr(1)};
+    QList<Made> model; // by time
+    frmIO materials;
+    ui::Form caller{u"frmTimeProduct"_s};
+};
+
+} // namespace
+
+TEST_F(RandomLotsTest, CorrectedPiecesAreAsIfRecordedSoAtOnce) {
+    const QStringList steps{u"good"_s,         u"good"_s,           u"good"_s,
+                            u"scrap"_s,        u"rework"_s,         u"counted"_s,
+                            u"lot"_s,          u"lot of two"_s,     u"colour"_s,
+                            u"weight"_s,       u"quantity"_s,       u"product"_s,
+                            u"product"_s,      u"granulate"_s,      u"lot and product"_s,
+                            u"deletion"_s,     u"product of two"_s, u"another lot"_s,
+                            u"entered anew"_s, u"entered before"_s};
+    QStringList done;
+    for (int count = 0; count < 40 && !HasFailure(); ++count) {
+        clockwork::step((2 + below(60)) * 1000);
+        const QString step = model.isEmpty() ? u"good"_s : oneOf(steps);
+        // The entry shows the lot of one of the two: only another one is a change.
+        const QString lot = step == u"lot of two" ? u"T-%1"_s.arg(count) : oneOf(lots);
+        const QString product = oneOf({u"HOUS150"_s, u"HOUS100"_s, u"SCRAP"_s, u"REWORK"_s});
+        done << step;
+        if (steps.indexOf(step) < steps.indexOf(u"lot"_s)) {
+            const Made *last = goodBefore({});
+            if (!last && step != u"good")
+                continue;
+            const QString typed = !last || below(2) == 0 ? lot : QString();
+            answers = {below(2) == 0 ? VarnekLan::Yes : VarnekLan::No}; // is the granulate of that lot, too?
+            const int answer = answers.first();
+            told.clear();
+            step == u"counted" ? countScrap() : record(step, typed);
+            const bool isOfNewLot = answers.isEmpty() && answer == VarnekLan::Yes;
+            answers.clear();
+            Made made = last ? *last : Made{.product = ordered, .colour = u"grey"_s};
+            made.id = rows(u"SELECT MAX(Id) FROM z9tspr WHERE MachDate LIKE 'IM04%'"_s);
+            made.weight.clear();
+            made.granulate.clear();
+            if (step == u"good") {
+                made.lot = typed.isEmpty() ? made.lot : typed;
+                made.granulate = isOfNewLot ? QList<Granulate>{{made.lot}} : granulateFor(made);
+                EXPECT_TRUE(told.isEmpty() || granulateFor(made).first().lot != made.lot);
+            } else {
+                made.product = step == u"rework" ? u"REWORK"_s : u"SCRAP"_s;
+            }
+            if (step == u"counted")
+                made.colour = made.lot = QString();
+            model << made;
+            done.last() += u' ' + typed;
+        } else {
+            QList<Made *> chosen;
+            for (const int back : {below(5), step.endsWith(u"two") ? below(5) : 0}) {
+                Made *made = &model[std::max(0, int(model.size()) - 1 - back)];
+                if (!chosen.contains(made) && (chosen.isEmpty() || step.endsWith(u"two")))
+                    chosen << made;
+            }
+            std::ranges::sort(chosen);
+            Made &made = *chosen.first();
+            const bool areGood = std::ranges::all_of(chosen, &Made::isGood);
+            done.last() += u" %1 %2 %3"_s.arg(made.id.mid(8, 9), product, lot);
+            if (std::ranges::any_of(
+                    chosen, [&](const Made *one) { return one->lot.isEmpty() && !goodBefore(one->id); }))
+                continue;
+            if (step == u"granulate") {
+                if (made.lot.isEmpty() || made.isGood() == made.granulate.isEmpty())
+                    continue;
+                correctMaterial(made, lot);
+                (made.isGood() ? made.granulate.first().lot : made.lot) = lot;
+            } else if (step == u"another lot" || step.startsWith(u"entered")) {
+                if (!made.isGood())
+                    continue;
+                const int former = below(int(made.granulate.size()));
+                const auto remove = [&] {
+                    deleteGranulate(made, former);
+                    made.granulate.removeAt(former);
+                };
+                if (step == u"entered anew")
+                    remove();
+                const QString typed = below(2) == 0 ? lot : QString();
+                const QString usual = made.granulate.isEmpty() ? made.lot : made.granulate.last().lot;
+                enterGranulate(made, typed);
+                made.granulate << Granulate{typed.isEmpty() ? usual : typed, true};
+                if (step == u"entered before")
+                    remove();
+                done.last() += typed.isEmpty() ? u" (none)"_s : QString();
+            } else {
+                select(chosen);
+                if (step == u"quantity")
+                    write(u"txtQ"_s, QString::number(1 + below(9)), 0);
+                if (step.startsWith(u"lot") && areGood) {
+                    showField(Lot);
+                    write(u"txtF"_s, lot);
+                    for (Made *one : std::as_const(chosen))
+                        takeLot(*one, lot);
+                }
+                if (step == u"colour" && areGood)
+                    chooseColour(made.colour = oneOf({u"black"_s, u"blue"_s, u"grey"_s}));
+                if (step == u"weight" && areGood) {
+                    showField(Weight);
+                    write(u"txtF"_s, made.weight = u"0.5"_s);
+                }
+                if (step.contains(u"product")) {
+                    write(u"txtProductId"_s, product);
+                    for (Made *one : std::as_const(chosen))
+                        become(*one, product);
+                }
+                press(step == u"deletion" ? u"cmdDelete"_s : u"cmdModify"_s);
+                if (step == u"deletion")
+                    model.removeIf([id = made.id](const Made &one) { return one.id == id; });
+            }
+        }
+        for (const Made &one : std::as_const(model)) {
+            EXPECT_EQ(is(one), one.text())
+                << one.id.toStdString() << ": " << done.join(u", "_s).toStdString() << "\n"
+                << told.join(u'|').right(500).toStdString();
+        }
+    }
+}
