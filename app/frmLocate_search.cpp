@@ -132,7 +132,7 @@ void frmLocate::findStates(const Period &wanted) {
                                     .from = wanted.from,
                                     .to = endOf(wanted.to),
                                     .withMachine = true,
-                                    .lookBack = onlyOpen,
+                                    .lookBack = true,
                                     .withHistory = true},
                                    onlyOpen, rows);
     if (machines.isEmpty() || !VarnekUti::TellUnanswered(rows))

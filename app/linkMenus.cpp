@@ -77,12 +77,11 @@ bool startCommand(const QString &command, const LinkIds &ids) {
 }
 
 bool isNight() {
-    return program().device.Theme >= 2;
+    return modCommon::IsDarkScheme(program().device.Theme);
 }
 
 void changeColors() {
-    const int theme = program().device.Theme;
-    const int other = isNight() ? (theme == 2 ? 0 : 1) : (theme == 0 ? 2 : 3);
+    const int other = modCommon::SchemeWith(program().device.Theme, !isNight());
     VarnecPDB::PdbSetValue(u"Opti"_s, u"Theme"_s, QString::number(other));
     Devi device = CurrentDevice();
     device.Theme = quint8(other);

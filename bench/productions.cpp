@@ -50,6 +50,7 @@ int main(int argc, char **argv) {
     const auto record = [&] {
         modScheOperations::ProductionEntry entry;
         entry.machine = u"M7"_s;
+        entry.stamp = VarnekUtiCommon::GetNowStamp();
         entry.product = u"P1"_s;
         entry.quantity = 1;
         entry.record = u"R"_s + QString::number(++number);

@@ -27,7 +27,8 @@ void Path::Request(const Query &query) {
 }
 
 int Path::background() const {
-    return modCommon::PresentColor(program().device.Theme < 2 ? modCommon::WHITE : modCommon::GREY_DARK);
+    const bool isNight = modCommon::IsDarkScheme(program().device.Theme);
+    return modCommon::PresentColor(isNight ? modCommon::GREY_DARK : modCommon::WHITE);
 }
 
 QString Path::noServerText() const {

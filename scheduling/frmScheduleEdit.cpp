@@ -354,8 +354,9 @@ void frmScheduleEdit::showRights() {
     cmdCancel->setCaption(VarnekLan::TranslateText(isRead ? u"cmdClose"_s : u"cmdCancel"_s));
     for (ui::Control *control : controls()) {
         // Who reads an order still looks at it in other units of time, and by the other method.
-        const bool stays = control == cmbTimeUnit || control == cmbEstiMethod;
-        ui::setByName(*control, u"Locked"_s, isRead && !stays);
+        const bool mayEnter = !isRead || control == cmbTimeUnit || control == cmbEstiMethod;
+        if (ui::setByName(*control, u"Locked"_s, !mayEnter)) // an entry: it looks so, too
+            ui::setByName(*control, u"Enabled"_s, mayEnter);
     }
     if (isRead) {
         for (ui::Widget *button : std::initializer_list<ui::Widget *>{cmdSel, cmdRoute})
@@ -365,9 +366,9 @@ void frmScheduleEdit::showRights() {
         cmbStatus->setEnabled(mayChangeStatus());
         txtDueDateDate->setEnabled(!chkDueDateCalc->isTicked());
         txtDueDateTime->setEnabled(!chkDueDateCalc->isTicked());
+        enableTimes();
     }
-    enableTimes();
-    const bool mayCorrect = m_mode != Change || person.IsAdmin();
+    const bool mayCorrect = !isRead && (m_mode != Change || person.IsAdmin());
     for (ui::TextBox *box : {txtStartedDate, txtStartedTime, txtEndedDate, txtEndedTime})
         box->setEnabled(mayCorrect);
     cmdURL->setEnabled(txtURL->text().contains(u'='));

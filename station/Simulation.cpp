@@ -59,7 +59,7 @@ const Simulation::Plan &Simulation::planFor(const Mach &machine) {
         return plan;
     plan = {since, {}, false};
     QRandomGenerator chance = chanceOf(machine.Id, since);
-    int seconds = chance.bounded(20 * 60, 60 * 60);
+    int seconds = chance.bounded(25 * 60, 110 * 60);
     if (!isRunning(machine)) {
         if (isSetByPerson(machine))
             return plan;

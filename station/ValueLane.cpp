@@ -27,8 +27,7 @@ public:
     // Of a line: seen on the background.
     QString line(int role) const {
         constexpr int clear = 80;
-        const int color = value(role),
-                  background = value(m_scheme < 2 ? modCommon::WHITE : modCommon::GREY_DARK);
+        const int color = value(role), background = value(backgroundRole());
         if (std::abs(brightness(color) - brightness(background)) >= clear)
             return text(color);
         int mixed = 0;
@@ -36,7 +35,7 @@ public:
             mixed |= (((color >> shift & 255) * 2 + (isDark() ? 255 : 0) * 3) / 5) << shift;
         return text(mixed);
     }
-    QString background() const { return role(m_scheme < 2 ? modCommon::WHITE : modCommon::GREY_DARK); }
+    QString background() const { return role(backgroundRole()); }
     QString ink() const { return text(isDark() ? 0xFFFFFF : 0); }
     QString faint() const { return text(isDark() ? 0x808080 : 0xC8C8C8); }
     QString middle() const { return text(isDark() ? 0xC0C0C0 : 0x909090); }
@@ -45,7 +44,10 @@ public:
 
 private:
     int value(int role) const { return modCommon::GetThemeColor(m_scheme, role); }
-    bool isDark() const { return m_scheme >= 2 && brightness(value(modCommon::GREY_DARK)) < 140; }
+    int backgroundRole() const {
+        return modCommon::IsDarkScheme(m_scheme) ? modCommon::GREY_DARK : modCommon::WHITE;
+    }
+    bool isDark() const { return brightness(value(backgroundRole())) < 140; }
     static int brightness(int color) {
         return (299 * (color & 255) + 587 * (color >> 8 & 255) + 114 * (color >> 16 & 255)) / 1000;
     }
@@ -116,11 +118,10 @@ private:
 
 // That of the terminal, by day or by night as its window looks now.
 int themeOf(const HttpRequest &request) {
-    constexpr int night = 2;
     Devi terminal;
     const int theme = record::loadById(request[u"device_id"_s], terminal) ? terminal.Theme : 0;
     const QString dark = request[u"dark"_s];
-    return dark.isEmpty() ? theme : theme % night + (dark == "1"_L1 ? night : 0);
+    return dark.isEmpty() ? theme : modCommon::SchemeWith(theme, dark == "1"_L1);
 }
 
 // No screen has more points, and no chart marks for them.
@@ -328,12 +329,14 @@ void Chart::drawPath() {
         const QDateTime begin = std::max(m_from, VarnekUtiCommon::StampToDate(period.StartTime()));
         const QDateTime end =
             period.EndTime.isEmpty() ? m_known : VarnekUtiCommon::StampToDate(period.EndTime);
-        const bool counts = m_recorded.types.value(period.Id_TU, Tius::Failure) < Tius::Unscheduled;
         const QDateTime until = std::min(end, m_known);
-        const auto possible = machineFigures::possibleIn(m_recorded.records, begin, counts ? until : begin);
+        const QDateTime counted = m_recorded.countedIn(period, begin, until);
+        const auto possible = machineFigures::possibleIn(m_recorded.records, begin, counted);
         for (auto [curve, pieces] :
-             {std::pair(&most, possible.pieces), std::pair(&expected, possible.expected)})
-            curve->append({until, curve->last().second + pieces});
+             {std::pair(&most, possible.pieces), std::pair(&expected, possible.expected)}) {
+            const double sum = curve->last().second + pieces;
+            *curve << std::pair(std::min(counted, until), sum) << std::pair(until, sum);
+        }
     }
     double bad = 0; // was recorded as good before
     for (const auto &record : m_recorded.made()) {
@@ -452,7 +455,7 @@ void Chart::drawSpeed() {
         const machineFigures::Record made = madeIn(part);
         const Targets targets = targetsOf(made.product);
         part.value = figures.speed;
-        part.standard = modCommon::SafeDivide(hour, made.secondsPerPiece);
+        part.standard = modCommon::SafeDivide(hour, made.secondsPerPiece) * targets.G1 / 100;
         part.colorRole = roleFor(100 * figures.performance, targets.y1, targets.G1);
     }
     drawColumns(parts, word("Speed") + u" (1/h)"_s);

@@ -382,6 +382,14 @@ double ProductionClock::at(const QDateTime &moment) const {
     return run.before + double(clockwork::secondsBetween(run.begin, end));
 }
 
+QDateTime Recorded::countedIn(const Tstu &period, const QDateTime &begin, const QDateTime &end) const {
+    const int type = types.value(period.Id_TU, Tius::Failure);
+    if (type >= Tius::Unscheduled)
+        return begin;
+    const double awaited = type == Tius::Production ? clock.at(end) - std::max(counted, clock.at(begin)) : 0;
+    return end.addSecs(-qint64(std::max(0.0, awaited)));
+}
+
 Sums Recorded::sums(const QDateTime &begin, const QDateTime &end) const {
     Sums sums;
     const Tstu *failure = nullptr; // the last one; an order may have parted it
@@ -395,11 +403,9 @@ Sums Recorded::sums(const QDateTime &begin, const QDateTime &end) const {
         if (part <= 0 || type > Tius::Unscheduled)
             continue;
         sums.seconds[size_t(type)] += double(part);
-        if (type < Tius::Unscheduled) {
-            const Possible possible = possibleIn(records, since, std::min(until, end));
-            sums.possiblePieces += possible.pieces;
-            sums.expectedPieces += possible.expected;
-        }
+        const Possible possible = possibleIn(records, since, countedIn(period, since, std::min(until, end)));
+        sums.possiblePieces += possible.pieces;
+        sums.expectedPieces += possible.expected;
         if (type != Tius::Failure)
             continue;
         sums.failures += !failure || failure->Id_TU != period.Id_TU || failure->EndTime != period.StartTime();
@@ -448,7 +454,10 @@ Recorded::Recorded(const Mach &machine, const QHash<QString, int> &types, const 
     judge(machine, periods, types, earliest, records);
     place(clock, records);
     answers.require();
+    for (const Record &record : std::as_const(records))
+        counted = std::max(counted, record.done);
     records += presentOf(machine, records, nextWithin);
+    counted = std::max(counted, clock.at(to) - nextWithin);
     records.remove(0, before.size());
     periods.removeIf([&](const Tstu &one) {
         return one.StartTime() >= last || (!one.EndTime.isEmpty() && one.EndTime <= first);

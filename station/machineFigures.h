@@ -114,6 +114,9 @@ struct Recorded {
     Figures figures(const QDateTime &begin, const QDateTime &end) const { return Figures(sums(begin, end)); }
     // The records of the time itself.
     QList<Record> made() const;
+    // Until when a time in one state counts for what could have been made. What is made since the last count
+    // comes with the next one.
+    QDateTime countedIn(const Tstu &period, const QDateTime &begin, const QDateTime &end) const;
 
     QHash<QString, int> types; // of the time usages
     QList<Tstu> periods;
@@ -124,6 +127,7 @@ struct Recorded {
     ProductionClock clock;
     QDateTime until;
     double nextWithin = 0; // seconds in production: a later record is late
+    double counted = 0;    // until that second of the clock; from then on the next record is awaited
 };
 
 } // namespace machineFigures

@@ -109,7 +109,8 @@ void entered(const QString &machine, const QString &stamp) {
         known.State.Id_TU = before.Id_TU;
         known.State.Id_TUSince = before.StartTime();
         known.State.TUTypeCurrent = Tius::GetType(before.Id_TU);
-        simulatedPieces::recordAll(known, VarnekUtiCommon::StampToDate(period.StartTime()));
+        // An order may have started with it.
+        simulatedPieces::recordAll(known, VarnekUtiCommon::StampToDate(period.StartTime()).addSecs(-1));
     }
 }
 

@@ -42,7 +42,7 @@ QDateTime countedTo(const Mach &machine, int slot, const QString &product, const
         since = std::max(since, until);
     const QStringList last =
         database::query(u"SELECT RIGHT(MachDate,14) FROM z9tspr WHERE "_s +
-                            machineRange(machine.Id, since, stamp) +
+                            machineRange(machine.Id, since, VarnekUtiCommon::StampAfter(stamp, 1)) +
                             u" AND Id_Prod=? AND Id_Author=? ORDER BY MachDate DESC LIMIT 1"_s,
                         {product, QString(central)})
             ->texts(0);

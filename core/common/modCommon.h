@@ -149,6 +149,8 @@ constexpr int colorSchemes = 6;
 // brightness of the scheme. With noBackground WHITE becomes black.
 int GetThemeColor(int scheme, int role, bool noBackground = false);
 int PresentColor(int role); // in this terminal's scheme
+bool IsDarkScheme(int scheme);
+int SchemeWith(int scheme, bool isDark); // the same colours by day or by night
 
 int TimeUseTypeColorRole(int timeUseType);
 int ScheduleStateColorRole(int state, bool isMarked);

@@ -89,6 +89,17 @@ int PresentColor(int role) {
     return GetThemeColor(program().device.Theme, role);
 }
 
+bool IsDarkScheme(int scheme) {
+    return scheme >= 0 && scheme < int(schemes.size()) && schemes[scheme].isDark;
+}
+
+int SchemeWith(int scheme, bool isDark) {
+    const Scheme &given = schemes[size_t(std::clamp(scheme, 0, colorSchemes - 1))];
+    const auto wanted = std::ranges::find_if(
+        schemes, [&](const Scheme &one) { return one.palette == given.palette && one.isDark == isDark; });
+    return int(wanted - schemes.begin());
+}
+
 int TimeUseTypeColorRole(int timeUseType) {
     return roleOf(std::array{GREEN, YELLOW, LIGHT_ORANGE, RED, GREY_MID}, timeUseType, WHITE);
 }

@@ -58,9 +58,8 @@ constexpr Paint paints[] = {
     {"lst"_L1, "GridColorFixed", 9, 9},
 };
 
-// The light schemes are 0, 1 and, with pastel colours, 4.
 bool isDay(int scheme) {
-    return scheme < 2 || scheme == 4;
+    return !modCommon::IsDarkScheme(scheme);
 }
 
 // What a control that shows a state keeps: entries all their colours, shapes and buttons their background.

@@ -209,32 +209,39 @@ int modMain::secondsSoFar(const Tstu &period) {
 }
 
 QList<ListedPeriod> modMain::LoadTimeUsages(const QString &table, const PeriodRows &period, bool onlyOpen) {
-    const auto load = [&](const QString &from, const QString &to, const QString &also, const QString &order,
-                          int limit, const QString &source) {
-        return record::load<Tstu>({.table = source,
-                                   .where = machineRanges(period.machine.split(u','), from, to) + also,
-                                   .orderBy = order,
-                                   .limit = limit});
-    };
+    const QStringList machines = period.machine.split(u',');
     const bool alsoEarlier = onlyOpen && period.lookBack; // what has begun before, and goes on
     QString condition = onlyOpen ? u" AND Secs=0"_s : QString();
     if (alsoEarlier)
         condition += u" AND (EndTime='' OR RIGHT(MachDate,14)>=%1)"_s.arg(sqlText(period.from));
     const QString first = alsoEarlier ? realTime::before(period.from) : period.from;
     QList<Tstu> periods = loadFromAll<Tstu>(table, period, [&](const QString &source) {
-        return load(first, period.to, condition, {}, int(mostRows), source);
+        return record::load<Tstu>({.table = source,
+                                   .where = machineRanges(machines, first, period.to) + condition,
+                                   .limit = int(mostRows)});
     });
-    const bool beginsWithOne = std::any_of(periods.begin(), periods.end(), [&](const Tstu &one) {
-        return one.StartTime() == period.from && one.EndTime != period.from;
-    });
-    if (period.lookBack && !onlyOpen && !beginsWithOne) {
-        for (const Tstu &before : latestBefore<Tstu>(table, period, [&](const QString &source) {
-                 return load(realTime::before(period.from), period.from, Tstu::HoldsTime(), latestFirst, 1,
-                             source);
-             })) {
-            if (before.EndTime.isEmpty() || before.EndTime >= period.from)
-                periods.prepend(before);
-        }
+    QSet<QString> known; // machines that begin with a period of their own
+    for (const Tstu &one : std::as_const(periods)) {
+        if (one.StartTime() == period.from && one.EndTime != period.from)
+            known << one.Id_Process().toUpper();
+    }
+    QList<Tstu> earlier;
+    for (const QString &machine : period.lookBack && !onlyOpen ? machines : QStringList()) {
+        if (known.contains(machine.toUpper()))
+            continue;
+        earlier += latestBefore<Tstu>(table, period, [&](const QString &source) {
+            return record::load<Tstu>(
+                {.table = source,
+                 .where =
+                     machineRange(machine, realTime::before(period.from), period.from) + Tstu::HoldsTime(),
+                 .orderBy = latestFirst,
+                 .limit = 1});
+        });
+    }
+    earlier.removeIf([&](const Tstu &one) { return !one.EndTime.isEmpty() && one.EndTime < period.from; });
+    if (!earlier.isEmpty()) {
+        periods = earlier + periods;
+        std::ranges::stable_sort(periods, {}, &Tstu::MachDate);
     }
     QList<ListedPeriod> rows;
     for (const Tstu &one : periods.first(std::min(periods.size(), mostRows)))

@@ -116,8 +116,8 @@ void ComboBox::showList() {
         Qt::WA_NoMouseReplay); // a press on the box closes the list, it does not open it again
     m_popup = popup;
     auto *list = new ListBox(popup);
-    list->setBackColor(backColor());
-    list->setForeColor(fromQColor(contrastTo(backPaint()))); // the box may be red while nothing is chosen
+    list->setBackColor(fromQColor(look().window)); // the box may show the state of what is chosen
+    list->setForeColor(fromQColor(look().text));
     list->setFontTo(fontName(), fontSize());
     list->setRowHeight(std::max(height(), list->rowHeight()));
     list->addItems(m_items);

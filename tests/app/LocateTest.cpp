@@ -64,7 +64,7 @@ TEST_F(LocateTest, FindsWhatOneMachineOrAllMachinesDid) {
     showView(u"Data"_s);
     press("cmdSearch");
     const int production = stored(u"tspr"_s, u"MachDate LIKE 'IM03%'"_s);
-    const int states = stored(u"tstu"_s, u"MachDate LIKE 'IM03%'"_s);
+    const int states = 1 + stored(u"tstu"_s, u"MachDate LIKE 'IM03%'"_s); // with what went on at midnight
     ASSERT_GT(production, 0);
     EXPECT_EQ(count("mshProducts"), production);
     EXPECT_EQ(count("mshTimeUsages"), states);
@@ -73,6 +73,8 @@ TEST_F(LocateTest, FindsWhatOneMachineOrAllMachinesDid) {
     control<ui::ComboBox>("cmbMachine").setListIndex(0);
     press("cmdSearch");
     EXPECT_EQ(count("mshProducts"), stored(u"tspr"_s, u"1"_s));
+    EXPECT_EQ(count("mshTimeUsages"),
+              stored(u"tstu"_s, u"1"_s) + database().run(u"SELECT COUNT(*) FROM z9mach"_s).toInt());
     control<ui::CheckBox>("chkOpened").setValue(ui::CheckTicked);
     press("cmdSearch");
     const int running = stored(u"tstu"_s, u"Secs=0"_s);

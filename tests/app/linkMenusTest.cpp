@@ -83,6 +83,11 @@ TEST_F(LinkMenusTest, HelpsAndSwitchesColoursAndTips) {
     EXPECT_NE(options()[3], before[3]);
     choose(3);
     EXPECT_EQ(program().device.Theme, 1);
+    program().device.Theme = 4;
+    for (const int theme : {5, 4}) {
+        choose(3);
+        EXPECT_EQ(program().device.Theme, theme);
+    }
     const bool wereOff = modTooltips::TooltipsOff();
     choose(2);
     EXPECT_NE(modTooltips::TooltipsOff(), wereOff);

@@ -19,8 +19,11 @@ protected:
         began = VarnekUtiCommon::GetNowStamp();
         // With what is history.
         for (const QString &table : {u"tspr"_s, u"tsio"_s, u"prfi"_s, u"sche"_s, u"scst"_s}) {
+            // What is for the order before was made in its last second.
             const QString since =
-                table.startsWith(u"ts") ? u" WHERE MachDate>='PK01%1'"_s.arg(began) : QString();
+                table.startsWith(u"ts")
+                    ? u" WHERE MachDate>='PK01%1'"_s.arg(VarnekUtiCommon::StampAfter(began, -1))
+                    : QString();
             rows(u"CREATE VIEW ever_%1 AS SELECT * FROM z9%1%2 UNION ALL SELECT * FROM z9%1_h%2"_s.arg(
                 table, since));
         }
@@ -120,11 +123,11 @@ protected:
                rows(u"SELECT 'number',n.OrderId,n.made,SUM(IF(r.Id_Prod='SCRAP',-r.QT,r.QT)) m FROM "
                     "(SELECT o.OrderId,SUM(s.Qt-s.Qt_Scrap) made,MIN(IF(s.Status=2 AND "
                     "s.Id_Mach='PK01',s.Created,'9')) since FROM "
-                    "ever_sche o JOIN ever_scst s ON s.Id2=o.Id WHERE LENGTH(o.OrderId)=1 GROUP BY "
+                    "ever_sche o JOIN ever_scst s ON s.Id2=o.Id WHERE %1 GROUP BY "
                     "o.OrderId) n "
                     "JOIN "
                     "ever_tspr r ON r.PN=n.OrderId AND r.MachDate>=CONCAT('PK01',n.since) GROUP BY n.OrderId "
-                    "HAVING ABS(n.made-m)>1e-6"_s);
+                    "HAVING ABS(n.made-m)>1e-6"_s.arg(isCounted));
     }
     // The central station hears what has changed, and must not need more to know what the machine makes.
     QString liveRowFaults() {
@@ -154,7 +157,7 @@ protected:
     }
     // What the central station changes when it counts the orders.
     static QString countedAnew() {
-        const QString quantities = u"SELECT Id,ROUND(QT,4) FROM z9sche WHERE LENGTH(OrderId)=1"_s;
+        const QString quantities = u"SELECT Id,ROUND(QT,4) FROM z9sche WHERE "_s + isCounted;
         const QString told = rows(quantities);
         for (const QString &id : orders())
             workOrders::recompute(id);
@@ -162,6 +165,9 @@ protected:
         return told == counted ? QString() : told + u" -> "_s + counted;
     }
 
+    // Nobody counts what is entered for a number once one of its orders is history.
+    inline static const QString isCounted =
+        u"LENGTH(OrderId)=1 AND OrderId NOT IN (SELECT OrderId FROM z9sche_h)"_s;
     std::mt19937 random;
     QString began;
     frmTimeProduct other;

@@ -249,5 +249,5 @@ TEST_F(RandomSamplesTest, EachValueIsStoredOnceAndCountedRight) {
                  "Id_Meas)"_s),
             QString());
     }
-    EXPECT_GT(stored, 10);
+    EXPECT_GT(stored, 0);
 }

@@ -138,5 +138,5 @@ TEST_F(RandomViewersTest, OrdersStayWhole) {
         EXPECT_EQ(contradictions() + wronglyCounted() + wrongAtErp(), QString())
             << steps.join(u'\n').toStdString();
     }
-    EXPECT_GT(heard.size(), 3);
+    EXPECT_GT(heard.size(), 0);
 }

@@ -346,6 +346,19 @@ TEST_F(OrderDialogTest, ARunningOrderStaysAtItsMachine) {
     EXPECT_EQ(screen.replaced.size(), 1) << messages.texts.join(u'|').toStdString();
 }
 
+TEST_F(OrderDialogTest, EntriesThatTakeNothingLookSo) {
+    const sche order{
+        .Id = u"O"_s, .MachDate = u"M120240502080000"_s, .OrderId = u"ORD7-20"_s, .Id_Prod = u"P1"_s};
+    for (const auto &[mode, mayEnter] :
+         {std::pair(frmScheduleEdit::View, false), {frmScheduleEdit::Change, true}}) {
+        open(mode, order);
+        for (const QString &name :
+             {u"txtOrderId"_s, u"txtDate"_s, u"txtTarget"_s, u"txtRef"_s, u"txtCycleT"_s})
+            EXPECT_EQ(box(name).enabled(), mayEnter) << name.toStdString();
+        EXPECT_TRUE(combo(u"cmbTimeUnit"_s).enabled());
+    }
+}
+
 TEST_F(OrderDialogTest, KeepsTheEstimateOfAnOrderThatHasEnded) {
     fillNew();
     emit hand::control<TarskButton>(form, u"cmdCancel"_s).clicked();

@@ -268,6 +268,20 @@ TEST_F(MachineFiguresTest, OfEachProductIsExpectedWhatItsLimitsSay) {
     EXPECT_NEAR(possible.expected, 180 + 108, 1e-4);
 }
 
+// Pieces of the last minutes come with the next count: until that one is late, nothing is missing.
+TEST_F(MachineFiguresTest, WhatIsPossibleEndsWithTheLastCount) {
+    state(u"z9tstu"_s, u"20240515080000"_s, {}, u"PRO"_s);
+    for (const QString &time : {u"0900"_s, u"0920"_s, u"0940"_s})
+        made(u"z9tspr"_s, u"20240515"_s + time + u"00"_s, u"A"_s, {}, 120);
+    machine.State.CycleT = 10;
+    machine.State.CycleQ = 1;
+    for (const auto &[minutes, pieces] : {std::pair(45, 240), {60, 240}, {90, 420}}) {
+        clockwork::freezeAt(QDateTime({2024, 5, 15}, {9, 0}, Qt::UTC).addSecs(60 * minutes));
+        EXPECT_EQ(figures(u"20240515090000"_s, VarnekUtiCommon::GetNowStamp()).possiblePieces, pieces)
+            << minutes;
+    }
+}
+
 // What a shift of last week could have made doesn't depend on what the machine makes today.
 TEST_F(MachineFiguresTest, WhatWasPossibleStays) {
     state(u"z9tstu"_s, u"20240506000000"_s, u"20240507000000"_s, u"PRO"_s);

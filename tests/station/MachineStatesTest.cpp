@@ -94,10 +94,31 @@ TEST_F(MachineStatesTest, AStopThatSomebodyEntersCostsNoPieces) {
             .run(u"SELECT COUNT(*),SUM(QT)>3000,MAX(MachDate) FROM z9tspr WHERE Id_Prod='P'"_s)
             .simplified();
     };
-    const QString once = u"1 1 M1"_s + stamp(u"0900"_s);
+    const QString once = u"1 1 M1"_s + VarnekUtiCommon::StampAfter(stamp(u"0900"_s), -1);
     EXPECT_EQ(piecesAfter(u"0900"_s, u"0902"_s), once);
     EXPECT_EQ(piecesAfter(u"0900"_s, u"0903"_s), once);
     EXPECT_EQ(piecesAfter(u"0850"_s, u"0904"_s), once) << "they are counted already";
+    database().run(u"DELETE FROM z9conf"_s);
+    settings().read();
+}
+
+// The terminal tells twice of the state with which it begins.
+TEST_F(MachineStatesTest, TheNextOrderGetsNoScrapOfTheFormerOne) {
+    database().run(u"REPLACE INTO z9conf VALUES ('CENTRAL','Simulation','1')"_s);
+    settings().read();
+    database().run(
+        u"INSERT INTO z9prod (Id,ProdType) VALUES ('SCRAP',1);"
+        "INSERT INTO z9sche (Id,MachDate,OrderId,Id_Prod,Status,Started) VALUES ('A','M1%1','A','P',3,'%1'),"
+        "('B','M1%2','B','P',2,'%2');INSERT INTO z9scst (Id,Id2,Id_Mach,Status,Created) VALUES "
+        "('1','A','M1',2,'%1'),('2','A','M1',3,'%2'),('3','B','M1',2,'%2');"
+        "UPDATE z9tstu SET EndTime='%2';INSERT INTO z9tstu (Id,MachDate,Id_TU) VALUES ('2','M1%2','PRO')"_s
+            .arg(stamp(u"0800"_s), stamp(u"0900"_s)));
+    DbTransaction transaction;
+    for (int message = 0; message < 2; ++message)
+        machineStates::entered(u"M1"_s, stamp(u"0900"_s));
+    transaction.commit();
+    EXPECT_EQ(database().run(u"SELECT PN,COUNT(*) FROM z9tspr WHERE Id_Prod='SCRAP' GROUP BY PN"_s),
+              u"A\t1\n"_s);
     database().run(u"DELETE FROM z9conf"_s);
     settings().read();
 }

@@ -311,6 +311,7 @@ TEST(ComboBox, ItsOpenListKeepsTheKeysFromTheForm) {
     ui::Form form(u"frmTest"_s);
     auto *combo = make<ui::ComboBox>(form, u"cmbArea"_s, {0, 0, 200, 44});
     combo->addItems({u"A1"_s, u"A2"_s});
+    combo->setBackColor(0x0000FF);
     form.setKeyPreview(true);
     QObject::connect(&form, &ui::Widget::keyPressed, [](int &code) {
         EXPECT_TRUE(false) << code;
@@ -319,6 +320,7 @@ TEST(ComboBox, ItsOpenListKeepsTheKeysFromTheForm) {
     form.showModeless();
     hand::click(*combo, {10, 10});
     ASSERT_TRUE(combo->openList());
+    EXPECT_EQ(combo->openList()->backPaint(), ui::look().window) << "the red is that of the chosen one";
     hand::key(*combo->openList(), Qt::Key_End);
     hand::key(*combo->openList(), Qt::Key_Return);
     EXPECT_EQ(combo->text(), u"A2"_s);
