@@ -189,7 +189,7 @@ PlannedOrder frmScheduleEdit::enteredOrder() const {
     if (const QString usage = GetTimeUsageId(false); !usage.isEmpty() || order.Id_TU != u"0")
         order.Id_TU = usage;
     order.WBS = txtWBS->text();
-    order.Esti = order.Ended.isEmpty() ? m_plannedSeconds : 0;
+    order.Esti = order.Status <= Scst::Paused ? m_plannedSeconds : 0;
     order.EstiDateTime = m_estimatedEnd;
     order.DisableNotif = chkDisableNotif->isTicked();
     order.Planning = quint8(std::max(cmbPlanning->listIndex(), 0));

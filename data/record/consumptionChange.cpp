@@ -46,9 +46,10 @@ Outcome store(PlantChanges::Kind kind, const QString &machine, const QString &si
 }
 
 template <typename Record>
-bool isAsRead(const Record &read, Outcome &outcome) {
-    outcome.isChangedElsewhere = !record::holdAsRead(read);
-    return !outcome.isChangedElsewhere;
+std::optional<Record> heldAsRead(const Record &read, Outcome &outcome) {
+    const std::optional<Record> present = record::holdAsRead(read);
+    outcome.isChangedElsewhere = !present;
+    return present;
 }
 
 template <typename Record>
@@ -59,132 +60,169 @@ bool update(const Record &former, Record now, Outcome &outcome) {
 }
 
 // Who deletes what is gone already has what they want.
-template <typename Record>
-Outcome removeRecord(const Record &record, PlantChanges::Kind kind, const QString &since) {
+template <typename Record, typename Steps>
+Outcome removeRecord(const Record &record, PlantChanges::Kind kind, const QString &since,
+                     const Steps &steps) {
     return store(kind, WithoutStamp(record.MachDate), since, [&](Outcome &outcome) {
         const bool isThere = edb().ExistsRecordById(QLatin1StringView(Record::table), record.Id);
         requireAnswer();
-        return !isThere ||
-               (isAsRead(record, outcome) && record::sendRemoval<Record>(record.Id, &outcome.reason));
+        return !isThere || (heldAsRead(record, outcome) && steps(outcome));
     });
 }
 
-// --- Issues and their neighbours of the same type of consumption
+// --- How issues follow each other
 
 constexpr auto noIssue = "0"_L1;
 
-QString sameType(const tstc &issue) {
-    return u" AND Id_CoTy="_s + sqlText(issue.Id_CoTy);
+QString startOf(const tstc &issue) {
+    return StampOf(issue.MachDate);
+}
+// An open one goes on.
+QString endOf(const tstc &issue) {
+    return issue.EndTime.isEmpty() ? QString(14, u'9') : issue.EndTime;
 }
 
-// The open ones of the last days each end where the next one began.
-bool closeOpen(const tstc &added, Outcome &outcome) {
-    constexpr int week = 7 * 24 * 3600;
-    const QString machine = WithoutStamp(added.MachDate), start = StampOf(added.MachDate);
-    const QString oldest = VarnekUtiCommon::StampAfter(start, 1 - week);
-    const QList<tstc> issues =
-        record::load<tstc>({.table = u"TsTc"_s,
-                            .where = machineRange(machine, oldest, VarnekUtiCommon::StampAfter(start, 1)) +
-                                     sameType(added),
-                            .orderBy = u"MachDate DESC,Id DESC"_s});
-    requireAnswer();
-    QString end = start;
-    for (const tstc &issue : issues) {
-        const QString begin = StampOf(issue.MachDate);
-        if (issue.EndTime.isEmpty()) {
-            tstc closed = issue;
-            closed.EndTime = end;
-            closed.Secs = SecondsBetween(begin, end);
-            if (!update(issue, closed, outcome))
-                return false;
-        }
-        end = begin;
-    }
-    return true;
-}
-
-// Where there was no issue is one now.
-bool removeCovered(const tstc &added, Outcome &outcome) {
-    const QString start = StampOf(added.MachDate), end = std::max(start, added.EndTime);
-    const QList<tstc> covered = record::load<tstc>(
-        {.table = u"TsTc"_s,
-         .where = machineRange(WithoutStamp(added.MachDate), start, VarnekUtiCommon::StampAfter(end, 1)) +
-                  sameType(added) +
-                  u" AND Id_ComI=%1 AND EndTime<>'' AND EndTime<=%2"_s.arg(sqlText(QString(noIssue)),
-                                                                           sqlText(end))});
-    requireAnswer();
-    return std::ranges::all_of(
-        covered, [&](const tstc &issue) { return record::sendRemoval<tstc>(issue.Id, &outcome.reason); });
-}
-
-std::optional<tstc> neighbour(const QString &where, const QString &order) {
-    const QList<tstc> found =
-        record::load<tstc>({.table = u"TsTc"_s, .where = where, .orderBy = order, .limit = 1});
-    requireAnswer();
-    return found.isEmpty() ? std::nullopt : std::optional(found.first());
-}
-
-// False: the neighbour stays.
-bool mayAdjust(const tstc &issue, bool isPossible, Outcome &outcome) {
-    const bool isOwn = issue.Id_ComI == noIssue || modMain::UserCanEdit(issue.Id_Author);
-    outcome.hasForeignNeighbour |= isPossible && !isOwn;
-    outcome.hasUnmatched |= !isPossible || !isOwn;
-    return isPossible && isOwn;
-}
-
-// The new issue ends where the next one begins, or the next one begins where the new one ends.
-bool meetNext(tstc &issue, const std::optional<tstc> &next, Outcome &outcome) {
-    if (!next) {
-        issue.EndTime.clear();
-        return true;
-    }
-    const QString start = StampOf(issue.MachDate);
-    const QString nextStart = StampOf(next->MachDate);
-    if (issue.EndTime.isEmpty()) {
-        if (nextStart > start)
-            issue.EndTime = nextStart;
-        else
-            outcome.hasUnmatched = true;
-        return true;
-    }
-    const bool leavesTime = next->EndTime.isEmpty() || next->EndTime > issue.EndTime;
-    if (issue.EndTime == nextStart || !mayAdjust(*next, leavesTime, outcome))
-        return true;
-    tstc moved = *next;
-    moved.MachDate = WithoutStamp(next->MachDate) + issue.EndTime;
-    if (!next->EndTime.isEmpty())
-        moved.Secs = SecondsBetween(issue.EndTime, next->EndTime);
-    return update(*next, moved, outcome);
-}
-
-// A new one that has ended before the next one begins. Until then there was no issue.
-std::optional<tstc> restBehind(const tstc &issue, const std::optional<tstc> &next) {
-    const QString until = next ? StampOf(next->MachDate) : QString();
-    if (issue.EndTime.isEmpty() || issue.Id_ComI == noIssue || (next && until <= issue.EndTime))
-        return {};
-    tstc rest = issue;
-    rest.MachDate = WithoutStamp(issue.MachDate) + issue.EndTime;
-    rest.Id_ComI = noIssue;
-    rest.EndTime = until;
-    return rest;
-}
-
-// One that has been open for longer than a week ends as well, whoever began it.
-bool meetFormer(const QString &start, const std::optional<tstc> &former, Outcome &outcome) {
-    if (!former || former->EndTime == start ||
-        (!former->EndTime.isEmpty() && !mayAdjust(*former, StampOf(former->MachDate) < start, outcome)))
-        return true;
-    tstc ended = *former;
-    ended.EndTime = start;
-    ended.Secs = SecondsBetween(StampOf(former->MachDate), start);
-    return update(*former, ended, outcome);
+int secondsOf(const tstc &issue) {
+    return issue.EndTime.isEmpty() ? 0 : SecondsBetween(startOf(issue), issue.EndTime);
 }
 
 bool create(tstc issue, Outcome &outcome) {
     issue.Id = newId();
     issue.Created = VarnekUtiCommon::GetNowStamp();
-    issue.Secs = issue.EndTime.isEmpty() ? 0 : SecondsBetween(StampOf(issue.MachDate), issue.EndTime);
+    issue.Secs = secondsOf(issue);
+    if (issue.Id_Author.isEmpty())
+        issue.Id_Author = program().person.Id;
     return record::sendNew(issue, &outcome.reason);
+}
+
+// The issues of one type at a machine, as far as a change may concern them: from the one before it on. They
+// are laid anew here, and then stored.
+class Sequence {
+public:
+    Sequence(const tstc &issue, const QString &since);
+    // With the "No issue" that has told its end.
+    void takeOut(const tstc &issue);
+    // The others make room. An open one goes on until the next one begins.
+    void add(tstc issue, Outcome &outcome);
+    // Where none holds, though one has ended before, there was no issue.
+    void fill(const QString &moment, bool wentOn = false);
+    bool store(Outcome &outcome) const;
+
+private:
+    // Before the added one, and what goes on behind it.
+    static QList<tstc> partsBeside(const tstc &added, const tstc &issue, Outcome &outcome);
+
+    QList<tstc> m_stored;
+    QList<tstc> m_issues; // by their start
+};
+
+Sequence::Sequence(const tstc &issue, const QString &since) {
+    const QString machine = WithoutStamp(issue.MachDate);
+    const QString sameType = u" AND Id_CoTy="_s + sqlText(issue.Id_CoTy);
+    const QList<tstc> before = record::load<tstc>({.table = u"TsTc"_s,
+                                                   .where = machineRange(machine, {}, since) + sameType,
+                                                   .orderBy = u"MachDate DESC,Id DESC"_s,
+                                                   .limit = 1});
+    requireAnswer();
+    const QString from = before.isEmpty() ? since : startOf(before.first());
+    m_stored =
+        record::load<tstc>({.table = u"TsTc"_s, .where = tstc::reachesInto(machine, from, {}) + sameType});
+    requireAnswer();
+    m_issues = m_stored;
+    for (qsizetype next = 1; next < m_issues.size(); ++next) {
+        if (tstc &former = m_issues[next - 1]; former.EndTime.isEmpty())
+            former.EndTime = startOf(m_issues[next]);
+    }
+}
+
+void Sequence::takeOut(const tstc &issue) {
+    m_issues.removeIf([&](const tstc &one) {
+        const bool tellsEnd = one.Id_ComI == noIssue && startOf(one) == issue.EndTime;
+        return one.Id == issue.Id || (tellsEnd && issue.Id_ComI != noIssue);
+    });
+}
+
+void Sequence::add(tstc issue, Outcome &outcome) {
+    const QString start = startOf(issue);
+    if (issue.EndTime.isEmpty()) {
+        const auto next = std::ranges::find_if(
+            m_issues, [&](const tstc &one) { return one.Id_ComI != noIssue && startOf(one) > start; });
+        if (next != m_issues.end())
+            issue.EndTime = startOf(*next);
+    }
+    for (const tstc &other : std::exchange(m_issues, {}))
+        m_issues += partsBeside(issue, other, outcome);
+    m_issues += issue;
+    std::ranges::stable_sort(m_issues, {}, &tstc::MachDate);
+    const bool tellsEnd = issue.Id_ComI == noIssue; // of the one before
+    fill(VarnekUtiCommon::StampAfter(start, -1), tellsEnd);
+    if (!issue.EndTime.isEmpty())
+        fill(issue.EndTime);
+}
+
+QList<tstc> Sequence::partsBeside(const tstc &added, const tstc &issue, Outcome &outcome) {
+    const QString begin = startOf(issue), start = startOf(added), end = endOf(added);
+    if (begin >= end || endOf(issue) <= start)
+        return {issue};
+    const bool isReal = issue.Id_ComI != noIssue;
+    const bool areBothOpen = issue.EndTime.isEmpty() && added.EndTime.isEmpty();
+    const bool beginsBefore = begin < start || (begin == start && areBothOpen && isReal);
+    const bool goesOn = endOf(issue) > end;
+    const bool leavesTime = beginsBefore || goesOn;
+    const bool mayEnd = !isReal || (beginsBefore && issue.EndTime.isEmpty()); // whoever began it
+    if (!mayEnd && !(leavesTime && modMain::UserCanEdit(issue.Id_Author))) {
+        outcome.hasUnmatched = true;
+        outcome.hasForeignNeighbour |= leavesTime;
+        return {issue};
+    }
+    QList<tstc> parts;
+    if (beginsBefore) {
+        parts << issue;
+        parts.last().EndTime = start;
+    }
+    if (goesOn && (isReal || added.Id_ComI != noIssue)) { // "No issue" is one
+        tstc rest = issue;
+        if (beginsBefore)
+            rest.Id = rest.Link = rest.Notified = QString();
+        rest.MachDate = WithoutStamp(issue.MachDate) + end;
+        parts << rest;
+    }
+    return parts;
+}
+
+void Sequence::fill(const QString &moment, bool wentOn) {
+    qsizetype last = -1, next = 0;
+    for (; next < m_issues.size() && startOf(m_issues[next]) <= moment; ++next) {
+        if (endOf(m_issues[next]) > moment)
+            return;
+        if (last < 0 || m_issues[next].EndTime >= m_issues[last].EndTime)
+            last = next;
+    }
+    if (last < 0)
+        return;
+    const QString until = next < m_issues.size() ? startOf(m_issues[next]) : QString();
+    tstc &former = m_issues[last];
+    if (former.Id_ComI == noIssue || (wentOn && modMain::UserCanEdit(former.Id_Author)))
+        former.EndTime = until;
+    else
+        m_issues.insert(next, {.MachDate = WithoutStamp(former.MachDate) + former.EndTime,
+                               .Id_CoTy = former.Id_CoTy,
+                               .Id_ComI = noIssue,
+                               .EndTime = until});
+}
+
+bool Sequence::store(Outcome &outcome) const {
+    const auto stays = [&](const tstc &former) {
+        return std::ranges::find(m_issues, former.Id, &tstc::Id) != m_issues.end() ||
+               record::sendRemoval<tstc>(former.Id, &outcome.reason);
+    };
+    return std::ranges::all_of(m_stored, stays) && std::ranges::all_of(m_issues, [&](tstc issue) {
+               const auto former = std::ranges::find(m_stored, issue.Id, &tstc::Id);
+               if (former == m_stored.end())
+                   return create(issue, outcome);
+               issue.Secs = secondsOf(issue);
+               return record::isSameToPeople(*former, issue) || update(*former, issue, outcome);
+           });
 }
 
 } // namespace
@@ -203,58 +241,65 @@ Outcome insert(const Consumption &entry, const QString &since) {
 }
 
 Outcome change(const Consumption &former, const Consumption &now, const QString &since) {
-    return store(PlantChanges::Consumption, WithoutStamp(former.MachDate), since,
-                 [&](Outcome &outcome) { return isAsRead(former, outcome) && update(former, now, outcome); });
+    return store(PlantChanges::Consumption, WithoutStamp(former.MachDate), since, [&](Outcome &outcome) {
+        return heldAsRead(former, outcome) && update(former, now, outcome);
+    });
 }
 
 Outcome remove(const Consumption &entry, const QString &since) {
-    return removeRecord(entry, PlantChanges::Consumption, since);
+    return removeRecord(entry, PlantChanges::Consumption, since, [&](Outcome &outcome) {
+        return record::sendRemoval<Consumption>(entry.Id, &outcome.reason);
+    });
 }
 
 // --- Issues
 
-Outcome insert(tstc issue) {
+Outcome insert(const tstc &issue) {
     const QString machine = WithoutStamp(issue.MachDate);
-    const QString start = StampOf(issue.MachDate);
-    issue.Id_Author = program().person.Id;
+    const QString start = startOf(issue);
     return store(PlantChanges::ConsumptionIssues, machine, start, [&](Outcome &outcome) {
-        tstc added = issue;
-        if (!Tstu::HoldToRecord(machine, &outcome.reason) || !closeOpen(added, outcome) ||
-            !removeCovered(added, outcome))
+        if (!Tstu::HoldToRecord(machine, &outcome.reason))
             return false;
-        const auto next = neighbour(machineRange(machine, start) + sameType(added), u"MachDate,Id"_s);
-        const auto former =
-            neighbour(machineUntil(machine, start) + sameType(added), u"MachDate DESC,Id DESC"_s);
-        const auto rest = restBehind(added, next);
-        return (rest || meetNext(added, next, outcome)) && meetFormer(start, former, outcome) &&
-               create(added, outcome) && (!rest || create(*rest, outcome));
+        Sequence sequence(issue, start);
+        sequence.add(issue, outcome);
+        return sequence.store(outcome);
     });
 }
 
-Outcome change(const tstc &former, tstc now) {
-    const QString start = StampOf(now.MachDate);
-    const QString end = now.EndTime.isEmpty() ? VarnekUtiCommon::GetNowStamp() : now.EndTime;
-    if (now.EndTime != former.EndTime)
-        now.Secs = SecondsBetween(start, end);
-    else if (now.MachDate != former.MachDate)
-        now.Secs = now.EndTime.isEmpty() ? 0 : SecondsBetween(start, end);
-    return store(PlantChanges::ConsumptionIssues, WithoutStamp(now.MachDate),
-                 std::min(start, StampOf(former.MachDate)),
-                 [&](Outcome &outcome) { return isAsRead(former, outcome) && update(former, now, outcome); });
+Outcome change(const tstc &former, const tstc &now) {
+    const QString since = std::min(startOf(now), startOf(former));
+    const bool isMoved = now.MachDate != former.MachDate || now.EndTime != former.EndTime;
+    return store(PlantChanges::ConsumptionIssues, WithoutStamp(now.MachDate), since, [&](Outcome &outcome) {
+        const auto present = heldAsRead(former, outcome);
+        if (!present || !isMoved)
+            return present && update(former, now, outcome);
+        tstc moved = now;
+        record::keepChangesOfOthers(moved, former, *present);
+        Sequence sequence(former, since);
+        sequence.takeOut(former);
+        sequence.add(moved, outcome);
+        sequence.fill(startOf(former)); // it may have moved away
+        return sequence.store(outcome);
+    });
 }
 
 Outcome remove(const tstc &issue, const QString &since) {
-    return removeRecord(issue, PlantChanges::ConsumptionIssues, since);
+    return removeRecord(issue, PlantChanges::ConsumptionIssues, since, [&](Outcome &outcome) {
+        Sequence sequence(issue, startOf(issue));
+        sequence.takeOut(issue);
+        if (issue.Id_ComI != noIssue)
+            sequence.fill(startOf(issue));
+        return sequence.store(outcome);
+    });
 }
 
 Outcome divide(const tstc &issue, const QString &at) {
     const QString machine = WithoutStamp(issue.MachDate);
-    const QString start = StampOf(issue.MachDate);
-    return store(PlantChanges::ConsumptionIssues, machine, start, [&](Outcome &outcome) {
+    return store(PlantChanges::ConsumptionIssues, machine, startOf(issue), [&](Outcome &outcome) {
         tstc first = issue;
         first.EndTime = at;
-        first.Secs = SecondsBetween(start, at);
-        return isAsRead(issue, outcome) && update(issue, first, outcome) &&
+        first.Secs = secondsOf(first);
+        return heldAsRead(issue, outcome) && update(issue, first, outcome) &&
                create({.MachDate = machine + at,
                        .Id_CoTy = issue.Id_CoTy,
                        .Id_ComI = unjustified,

@@ -242,12 +242,13 @@ TEST_F(ConsumptionWindowTest, ThreeTouchesJustifyAnIssue) {
     }
     write(u"txtTimeTo"_s, u"11:30:00"_s);
     press(u"cmdModify"_s);
-    EXPECT_EQ(issues(), u"110000 LEAK 113000 1800,120000 LEAK  0"_s);
+    EXPECT_EQ(issues(), u"110000 LEAK 113000 1800,113000 0 120000 1800,120000 LEAK  0"_s);
 
     willType({u"11:10:00"_s});
     choose(u"mshCIssues"_s, 1);
     press(u"cmdDivide"_s);
-    EXPECT_EQ(issues(), u"110000 LEAK 111000 600,111000 FAI 113000 1200,120000 LEAK  0"_s);
+    EXPECT_EQ(issues(),
+              u"110000 LEAK 111000 600,111000 FAI 113000 1200,113000 0 120000 1800,120000 LEAK  0"_s);
 }
 
 TEST_F(ConsumptionWindowTest, AnIssueFromTheShiftBeforeStaysInSightUntilItEnds) {

@@ -328,6 +328,10 @@ TEST_F(OrderDialogTest, APausedOrderThatIsPlannedAgainCanBeEdited) {
     EXPECT_EQ(messages.texts, QStringList()) << "its materials have nothing to do with it";
     ASSERT_EQ(screen.replaced.size(), 1);
     EXPECT_EQ(screen.replaced[0].order.Ended, order.Ended);
+    open(frmScheduleEdit::Change, order);
+    type(u"txtTarget"_s, u"60"_s);
+    accept();
+    EXPECT_EQ(screen.replaced.last().order.Esti, 60) << "there is work left";
 }
 
 TEST_F(OrderDialogTest, ARunningOrderStaysAtItsMachine) {

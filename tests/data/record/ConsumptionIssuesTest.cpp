@@ -4,6 +4,9 @@
 #include "data/record/consumptionChange.h"
 #include "tests/support/ScratchDatabase.h"
 #include "tests/support/WaitingMessages.h"
+#include "tests/support/seed.h"
+
+#include <random>
 
 using namespace Qt::StringLiterals;
 
@@ -53,10 +56,11 @@ TEST_F(ConsumptionIssuesTest, NeighboursMakeRoomForANewOne) {
         {"", "1000", "1100", "1000 1100, 1100 -"}, // without an issue
         {"1030 1200 ME", "1000", "1100", "1000 1100, 1100 1200"},
         {"1130 - ME", "1000", "1100", "1000 1100, 1100 1130, 1130 -"},
-        {"1030 1045 ME", "1000", "1100", "1000 1100, 1030 1045", Unmatched},
+        {"1030 1045 ME", "1000", "1100", "1000 1100, 1030 1045, 1100 -", Unmatched},
         {"1030 1200 YOU", "1000", "1100", "1000 1100, 1030 1200", Foreign},
         {"1100 1200 YOU", "1000", "-", "1000 1100, 1100 1200"},
-        {"0800 0900 ME", "1000", "-", "0800 1000, 1000 -"},
+        {"0800 0900 ME", "1000", "-", "0800 0900, 0900 1000, 1000 -"},
+        {"0800 - YOU", "1000", "1100", "0800 1000, 1000 1100, 1100 -"}, // which goes on
         {"0800 1030 ME", "1000", "-", "0800 1000, 1000 -"},
         {"0700 - YOU, 0800 - YOU", "1000", "-", "0700 0800, 0800 1000, 1000 -"}, // who is open always ends
         {"1000 1200 ME", "1000", "-", "1000 -, 1000 1200", Unmatched},
@@ -73,6 +77,68 @@ TEST_F(ConsumptionIssuesTest, NeighboursMakeRoomForANewOne) {
         EXPECT_EQ(issues(), QString::fromLatin1(one.after)) << one.before;
         EXPECT_EQ(outcome.hasUnmatched, one.told != Fine) << one.before;
         EXPECT_EQ(outcome.hasForeignNeighbour, one.told == Foreign) << one.before;
+    }
+}
+
+// What is typed holds then, what held there before goes on behind it, and at other times nothing changes:
+// held against the issue of each hour, while a shift leader enters, corrects and deletes them.
+TEST_F(ConsumptionIssuesTest, OneHoldsAtEachTime) {
+    program().person.Roles = 1 << Pers::Supervisor;
+    database().run(u"INSERT INTO z9tstc (Id,MachDate,Id_CoTy,Id_ComI) VALUES ('I','M1%1','E','FIRST')"_s.arg(
+        stamp(u"0000"_s)));
+    constexpr int hours = 24;
+    QStringList expected(hours, u"FIRST"_s);
+    const auto hourOf = [](const QString &stamp) {
+        return stamp.isEmpty() ? hours : stamp.mid(8, 2).toInt();
+    };
+    const auto stampOf = [](int hour) {
+        return hour == hours ? QString() : stamp(u"%1"_s.arg(100 * hour, 4, 10, QChar(u'0')));
+    };
+    std::mt19937 random(seedOr(1));
+    const auto below = [&](int limit) { return int(random() % unsigned(limit)); };
+    for (int step = 0; step < 200; ++step) {
+        QList<tstc> issues = stored().mid(1);
+        issues.removeIf([](const tstc &issue) { return issue.Id_ComI == u"0"; });
+        enum { Enter, Correct, Delete };
+        const int action = issues.isEmpty() ? int(Enter) : below(3);
+        tstc former;
+        if (action != Enter)
+            former = issues.takeAt(below(int(issues.size())));
+        const int from = 1 + below(hours - 2),
+                  typedEnd = below(4) == 0 ? hours : from + 1 + below(hours - 1 - from);
+        int to = typedEnd;
+        const auto begin = [&](const tstc &issue) { return hourOf(issue.MachDate.mid(2)); };
+        for (const tstc &issue : issues) {
+            if (typedEnd == hours && begin(issue) > from)
+                to = std::min(to, begin(issue));
+        }
+        const bool isCovered = std::ranges::any_of(
+            issues, [&](const tstc &issue) { return begin(issue) >= from && hourOf(issue.EndTime) <= to; });
+        tstc now = former;
+        now.Id_CoTy = u"E"_s;
+        now.Id_ComI = action == Enter ? u"C%1"_s.arg(step) : former.Id_ComI;
+        now.MachDate = u"M1"_s + stampOf(from);
+        now.EndTime = stampOf(typedEnd);
+        if (action != Delete && (isCovered || record::isSame(former, now)))
+            continue; // what is covered stays, and people are told
+        if (action != Enter)
+            std::fill(expected.begin() + begin(former), expected.begin() + hourOf(former.EndTime), u"0"_s);
+        if (action != Delete)
+            std::fill(expected.begin() + from, expected.begin() + to, now.Id_ComI);
+        const auto outcome = action == Enter     ? consumptionChange::insert(now)
+                             : action == Correct ? consumptionChange::change(former, now)
+                                                 : consumptionChange::remove(former, {});
+        ASSERT_TRUE(outcome.isStored && !outcome.hasUnmatched);
+        QStringList found(hours);
+        QString last;
+        for (const tstc &issue : stored()) {
+            for (int hour = begin(issue); hour < hourOf(issue.EndTime); ++hour)
+                found[hour] += issue.Id_ComI;
+            EXPECT_FALSE(issue.Id_ComI == u"0" && last == u"0") << "one would do";
+            last = issue.Id_ComI;
+        }
+        ASSERT_EQ(found, expected) << "step " << step << ", action " << action << ", " << from << " to "
+                                   << typedEnd;
     }
 }
 
