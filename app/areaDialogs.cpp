@@ -160,7 +160,10 @@ bool assignMachines(const QString &area, const modMain::Choice &machines, QStrin
                 !std::ranges::all_of(
                     added,
                     [&](const QString &id) { return LiMa::Create(area, id, isRepresentative, error); }) ||
-                !Line::AccessGrantToProcesses(area, added.join(u','), &error))
+                !Line::AccessGrantToProcesses(area, added.join(u','), &error) ||
+                !std::ranges::all_of(added + machines.removed(), [&](const QString &id) {
+                    return sche::FollowMachine(id, area, &error);
+                }))
                 return false;
             Line::AlgAndeTypeUpdateByProcesses(area, present); // false: there is nothing to compute
             return true;

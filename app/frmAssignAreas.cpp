@@ -208,8 +208,8 @@ bool frmAssignAreas::AssignProcessToAreas(const modMain::Choice &areas, QString 
         return LiMa::Create(area, machine, false, error) &&
                Line::AccessGrantToProcesses(area, machine, &error);
     };
-    const QStringList left = areas.removed(), added = areas.added();
-    return std::ranges::all_of(left,
+    const QStringList added = areas.added();
+    return std::ranges::all_of(areas.removed(),
                                [&](const QString &area) {
                                    return !present.contains(area, Qt::CaseInsensitive) ||
                                           change(area, takeOut);
@@ -219,8 +219,7 @@ bool frmAssignAreas::AssignProcessToAreas(const modMain::Choice &areas, QString 
                                    return present.contains(area, Qt::CaseInsensitive) ||
                                           change(area, putInto);
                                }) &&
-           (left.isEmpty() || areas.chosen.isEmpty() ||
-            sche::FollowMachine(machine, added.value(0, areas.chosen.first()), left, &error));
+           sche::FollowMachine(machine, added.value(0), &error);
 }
 
 bool frmAssignAreas::MoveAreaToAreas(const modMain::Choice &areas, QString &error) const {

@@ -9,6 +9,7 @@
 #include "data/area/links.h"
 #include "data/area/peli.h"
 #include "data/listCaches.h"
+#include "data/order/sche.h"
 
 using namespace Qt::StringLiterals;
 
@@ -58,6 +59,17 @@ bool takeDrawing(const ConfiguredLine &area, QString *reason) {
     });
 }
 
+// Adds the machines that have left or joined it, each with the area that it has come to.
+void noteMoved(const QString &before, const ConfiguredLine &area, QMap<QString, QString> &moved) {
+    const QStringList former = links::ids(before), now = links::ids(area.Elements);
+    for (const QString &machine : former + now) {
+        if (!former.contains(machine))
+            moved.insert(machine, area.Id);
+        else if (!now.contains(machine) && !moved.contains(machine))
+            moved.insert(machine, {});
+    }
+}
+
 // Areas that no other holds stand at the top of the plant, also those that this person doesn't see. Somebody
 // else may have put one of them into another meanwhile.
 bool placeAtTop(const QStringList &changed, QString &reason) {
@@ -105,18 +117,27 @@ bool frmConfLines::storeRecords(QString &reason) {
 // The central station gives work orders that came in between the new code, and computes the figures anew.
 bool frmConfLines::store(const Changes &changes, QString &reason) {
     QStringList changed;
-    for (const Change &change : changes.changed)
+    QMap<QString, QString> moved;
+    for (const Change &change : changes.changed) {
         changed << change.now.Id;
+        noteMoved(change.former.Elements, change.now, moved);
+    }
     QStringList before;
     QStringList after;
     for (const Area &added : changes.added) {
         changed << added.Id;
+        noteMoved(added.isRenamed() ? formerOf(added)->Elements : QString(), added, moved);
         if (added.isRenamed()) {
             before << added.storedId;
             after << added.Id;
         }
     }
-    return ConfigurationOf::store(changes, reason) && placeAtTop(changed, reason) &&
+    const auto takeOrdersAlong = [&] {
+        return std::all_of(moved.keyValueBegin(), moved.keyValueEnd(), [&](const auto &machine) {
+            return sche::FollowMachine(machine.first, machine.second, &reason);
+        });
+    };
+    return ConfigurationOf::store(changes, reason) && placeAtTop(changed, reason) && takeOrdersAlong() &&
            modMain::OpenWays(changed, &reason) &&
            VarnekCom::SendMessage(VarnekUtiCommon::GetNowStamp(), u"CENTRAL"_s,
                                   QStringList{u"[A2]"_s, before.join(u','), after.join(u',')}.join(u'|'), {},

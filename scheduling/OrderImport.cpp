@@ -137,7 +137,7 @@ std::optional<ImportedOrder> OrderImport::read(const QString &text, QString &fau
     const int shift = imported.wasExported ? 1 : 0;
     imported.key = row.fields[Key + shift].trimmed();
     if (imported.wasExported)
-        imported.changed = row.stamp(Changed);
+        imported.changed = std::max(row.stamp(Created), row.stamp(Changed));
     const QStringList types = row.fields[LinkTypes + shift].split(u',');
     for (const QString &predecessor : row.fields[Predecessors + shift].split(u',', Qt::SkipEmptyParts)) {
         bool isNumber = false;

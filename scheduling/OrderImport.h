@@ -11,7 +11,7 @@ struct ImportedOrder {
     QStringList predecessors;
     QList<int> linkTypes;     // one for each
     bool wasExported = false; // with the whole plan, where several may be parts of one order
-    QString changed = {};     // when that was, by the file; empty: never
+    QString changed = {};     // when the order was made or changed last, as the list had it
 };
 
 // Asks the database once for each area, machine and product, however many rows there are.

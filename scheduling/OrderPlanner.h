@@ -10,7 +10,8 @@ struct PlannedOrder {
     sche::RowTexts texts;
     bool withQuantity = false;                              // typed: it replaces what production has recorded
     std::optional<modFieldsGen::EnteredValues> fields = {}; // nothing: a new order asks for them
-    OrderBelongings belongings = {}; // of a new one only materialsFor, and fields that are proposed
+    OrderBelongings belongings = {}; // of a new one only materialsFor, and fields that were copied
+    bool asksForCopied = false;      // where people are asked for fields: it is one order, not many
 };
 
 class OrderPlanner {

@@ -1,6 +1,5 @@
 // Writes links between orders, and the machines and areas that were made or moved on the chart.
 #include "comm/VarnekCom.h"
-#include "core/db/keyRange.h"
 #include "core/db/requireAnswer.h"
 #include "core/db/runInTransaction.h"
 #include "core/lang/VarnekLan.h"
@@ -240,9 +239,8 @@ bool PendingChanges::applyPlant() {
     return areCreated &&
            writeEach(m_movedMachines, machines,
                      [](const auto &moved, QString &error) {
-                         const auto &[machine, line] = moved; // nobody looks for orders at the top
-                         return placeMachine(machine, line, error) &&
-                                (line.isEmpty() || sche::FollowMachine(machine, line, {}, &error));
+                         return placeMachine(moved.first, moved.second, error) &&
+                                sche::FollowMachine(moved.first, moved.second, &error);
                      }) &&
            writeEach(m_movedLines, areas, [](const auto &moved, QString &error) {
                return placeLine(moved.first, moved.second, error);

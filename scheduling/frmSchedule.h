@@ -88,9 +88,8 @@ private:
     bool changeRow(const QString &order, const std::function<void(sche &order)> &change);
     static void promiseEnd(sche &order);
     static void planAt(sche &order, const QString &start, const QString &end); // stamps
-    static std::optional<modFieldsGen::EnteredValues>
-    askFields(const sche &order, const QString &subject = {},
-              const QHash<QString, QStringList> &proposed = {});
+    static std::optional<modFieldsGen::EnteredValues> askFields(const PlannedOrder &planned,
+                                                                const QString &subject = {});
     void focusPlan();
     void showPending();
     void openOrder(bool isNew);
@@ -125,19 +124,7 @@ private:
     class Importing;
     void importOrders();
     bool ImportFromClipboard(bool asks); // else what is usual counts
-    // The orders of one number, which rows of a file replace.
-    struct Former {
-        QSet<QString> named;   // have a row of their own
-        QList<sche> left = {}; // in whose place none has come yet
-        QString latest = {};   // that of the last row
-    };
-    bool replacedOrders(const QString &orderId, bool isShown, QList<sche> &orders);
-    bool isAsExported(const ImportedOrder &row) const;
-    static bool staysWithOthers(const ImportedOrder &row, Former &former);
-    std::optional<sche> takePlace(Former &former, const ImportedOrder &row) const;
-    bool importOrder(ImportedOrder &row, Former *former);
-    void dropOtherLinks(const ImportedOrder &row, const QList<Scsc> &stored);
-    void AddImportedLinks(const ImportedOrder &row, QStringList &faults);
+    class FileImport;
     bool goesOn(qsizetype done, qsizetype all, Progress &progress);
 
     // --- Building on the chart (frmSchedule_structure.cpp)

@@ -13,7 +13,6 @@
 #include "data/order/orderEstimates.h"
 #include "data/people/Pers.h"
 #include "data/recordChanges.h"
-#include "scheduling/scheduleFields.h"
 
 using namespace Qt::StringLiterals;
 
@@ -312,8 +311,6 @@ void frmScheduleEdit::ShowIt(const Opening &opening) {
     m_belongings = opening.belongings;
     if (isNewOrder()) // those of the other order stay with it
         m_belongings.materials = m_belongings.route = {};
-    if (m_mode == Copy)
-        m_belongings.fields = modGUI_Uti::FieldsToCopy(m_order, m_belongings.fields);
     m_materials = m_belongings.materials.isEmpty() ? m_id : m_belongings.materials;
     m_materialsFor = isNewOrder() ? std::nullopt : m_belongings.materialsFor;
     m_route = m_belongings.route.isEmpty() ? m_id : m_belongings.route;

@@ -111,6 +111,7 @@ private:
     QString plannedStart() const; // stamp
     QStringList startAndEnd() const;
     QHash<QString, QStringList> typedFields() const;
+    QHash<QString, QStringList> copiedFields() const;
 
     // --- Product, inputs and outputs (frmScheduleEdit_product.cpp)
     void PickProduct();
@@ -134,6 +135,7 @@ private:
     QStringList estimateBasis() const;
     static void forgetWork(sche &order);         // of the one that a new order is made from
     bool mayHaveWorked(const sche &order) const; // else the person was told
+    bool insertOrder();
     bool SaveOrderChanges(const QString &route);
     bool ConfirmRoute(bool &explode);
     bool CopyRouteToOrder(bool &copied);

@@ -326,9 +326,11 @@ void frmScheduleEdit::timeUsageChosen() {
         MyFieldsRefresh();
 }
 
-// What was typed and not stored yet, by variable.
+// What was typed and not stored yet, by variable. For a new order people are asked instead.
 QHash<QString, QStringList> frmScheduleEdit::typedFields() const {
-    if (!m_fields.IsFieldsPanelVisible())
+    if (isNewOrder())
+        return {};
+    if (m_loadedFields.isEmpty() || !m_fields.IsFieldsPanelVisible())
         return m_belongings.fields;
     QHash<QString, QStringList> typed;
     for (qsizetype i = 0; i < std::min(m_loadedFields.size(), modFields::fields().size()); ++i) {
@@ -339,13 +341,16 @@ QHash<QString, QStringList> frmScheduleEdit::typedFields() const {
     return typed;
 }
 
-// It stays in the fields that the new choice has, too.
+QHash<QString, QStringList> frmScheduleEdit::copiedFields() const {
+    return m_mode == Copy ? modGUI_Uti::FieldsToCopy(m_order, txtProduct->text(), m_belongings.fields)
+                          : QHash<QString, QStringList>();
+}
+
+// What was typed stays in the fields that the new choice has, too.
 void frmScheduleEdit::MyFieldsRefresh() {
-    QHash<QString, QStringList> typed = m_belongings.fields;
-    if (!m_loadedFields.isEmpty()) {
+    if (!m_loadedFields.isEmpty())
         m_fields.ValidateFieldValue();
-        typed = typedFields();
-    }
+    const auto values = isNewOrder() ? copiedFields() : typedFields();
     m_fields.BindFieldsPanel();
     const QString product = txtProduct->text();
     modFields::PrepareOwnerFields(
@@ -354,7 +359,7 @@ void frmScheduleEdit::MyFieldsRefresh() {
          .record = m_id,
          .machine = m_machine});
     m_loadedFields = modFields::fields();
-    modGUI_Uti::TakeTypedFields(typed);
+    modGUI_Uti::TakeTypedFields(values);
     const ScopedValue loading(m_isLoading, true);
     m_fields.RefreshFieldsPanel(m_machine);
     m_fields.SetFieldsPanelEnabled(m_mode == Change, true); // those of a new one are asked for

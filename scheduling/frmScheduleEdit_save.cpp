@@ -112,13 +112,8 @@ void frmScheduleEdit::accept() {
     const bool dropsRoute =
         m_hasOtherRoute && cmbRoute->listIndex() == AnyRoute && !Rost::LoadRouteSteps(m_route).isEmpty();
     const QString route = dropsRoute ? ownerOfNew(m_route, m_belongings.route) : m_route;
-    if (m_mode == Change) {
-        if (!SaveOrderChanges(route))
-            return;
-    } else if (!m_planner->InsertNew(enteredOrder())) {
-        tellNotUpdated(u"Schedule"_s);
+    if (!(m_mode == Change ? SaveOrderChanges(route) : insertOrder()))
         return;
-    }
     if (dropsRoute) // only now: whoever was stopped before may still choose it again
         Rost::DeleteRoute(route);
     tellMissingStandard();
@@ -215,8 +210,6 @@ PlannedOrder frmScheduleEdit::enteredOrder() const {
                      .productDescription = lblProduct->caption(),
                      .inPercent = m_inPercent};
     planned.belongings.materialsFor = m_materialsFor;
-    if (isNewOrder())
-        planned.belongings.fields = m_belongings.fields;
     return planned;
 }
 
@@ -276,6 +269,16 @@ bool frmScheduleEdit::mayHaveWorked(const sche &order) const {
     }
     return !startMoves || first == periods.size() ||
            confirmsLostPieces(stored, periods, first, order.Started);
+}
+
+bool frmScheduleEdit::insertOrder() {
+    PlannedOrder planned = enteredOrder();
+    planned.belongings.fields = copiedFields();
+    planned.asksForCopied = true;
+    if (m_planner->InsertNew(planned))
+        return true;
+    tellNotUpdated(u"Schedule"_s);
+    return false;
 }
 
 bool frmScheduleEdit::SaveOrderChanges(const QString &route) {
@@ -390,8 +393,8 @@ void frmScheduleEdit::applyStep(const Rost &step, const QString &machine) {
 // Each further step becomes an order of its own.
 void frmScheduleEdit::ExplodeRoute(double target, const QList<Rost> &steps) {
     const QString first = m_id;
-    constexpr bool arePartsOfIt = true;
-    const auto fields = modGUI_Uti::FieldsToCopy(enteredOrder().order, typedFields(), arePartsOfIt);
+    const auto fields = modGUI_Uti::FieldsToCopy(enteredOrder().order, txtProduct->text(), typedFields(),
+                                                 modGUI_Uti::CopyOf::Part);
     const ScopedValue newOrders(m_mode, Copy);
     { // whatever the first one has done
         const ScopedValue loading(m_isLoading, true);

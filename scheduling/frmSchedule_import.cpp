@@ -5,6 +5,7 @@
 #include "core/common/capitals.h"
 #include "core/db/requireAnswer.h"
 #include "core/lang/VarnekLan.h"
+#include "core/lang/confirmDeletion.h"
 #include "core/system/ProgramState.h"
 #include "core/system/RunTimeError.h"
 #include "core/ui/gridBars.h"
@@ -14,6 +15,7 @@
 #include "data/order/productTypes.h"
 #include "data/people/Pers.h"
 #include "data/people/rights.h"
+#include "data/recordsById.h"
 #include "platform/regional.h"
 #include "platform/ui/clipboard.h"
 #include "scheduling/OnlyUsable.h"
@@ -223,7 +225,7 @@ bool frmSchedule::ImportFromClipboard(bool asks) {
             order.OrderId = VarnekUtiCommon::GetNowStamp() + VarnekUtiCommon::NextLetterCode();
             order.Comment = QString(lines[i]).remove(u'\t').left(longest);
             if (!planned.fields) // the answers count for all
-                planned.fields = askFields(order);
+                planned.fields = askFields(planned);
             if (!planned.fields || !InsertNew(planned))
                 break;
         }
@@ -248,6 +250,46 @@ static bool readOrders(const QString &path, QStringList &rows) {
     return false;
 }
 
+// Each row becomes a new order, or takes the place of one that has its number.
+class frmSchedule::FileImport {
+public:
+    FileImport(frmSchedule &form, const QStringList &rows, bool replaces)
+        : f(form), m_replaces(replaces), m_named(OrderImport::keys(rows)),
+          m_originals(record::loadByIds<sche>(m_named.values())) {
+        requireAnswer();
+        for (const sche::Row &row : f.m_orders.rows())
+            m_shown << inCapitals(row.order.OrderId);
+    }
+    bool take(const QString &text, const QString &place, QStringList &faults); // false: the planner stops
+    void removeMissing();
+    void link(QStringList &faults);
+
+private:
+    // The orders of one number.
+    struct Former {
+        QList<sche> left = {}; // in whose place no row has come yet
+        QString latest = {};   // that of the last row
+    };
+    Former *formerOf(const QString &orderId);
+    bool findReplaced(const QString &orderId, QList<sche> &orders) const;
+    sche originalOf(const ImportedOrder &row) const;
+    std::optional<sche> takePlace(Former &former, const ImportedOrder &row) const;
+    bool import(ImportedOrder &row, const std::optional<sche> &replaced);
+    void dropOtherLinks(const ImportedOrder &row, const QList<Scsc> &stored);
+    void addLinks(const ImportedOrder &row, QStringList &faults);
+
+    frmSchedule &f;
+    const bool m_replaces;
+    const QSet<QString> m_named;            // orders that have a row of their own
+    const QHash<QString, sche> m_originals; // the same, as they are stored
+    OrderImport m_reader;
+    QSet<QString> m_shown;                           // numbers
+    QHash<QString, std::optional<Former>> m_formers; // by number; nothing: they stay as they are
+    QHash<QString, QString> m_newIds;                // by the keys of the file
+    QList<ImportedOrder> m_linked;
+    bool m_isReadable = true;
+};
+
 void frmSchedule::ImportCsvFile(const QString &path) {
     QStringList rows;
     if (!readOrders(path, rows))
@@ -260,91 +302,132 @@ void frmSchedule::ImportCsvFile(const QString &path) {
     {
         const Importing importing(*this);
         Progress progress(VarnekLan::GetMessageText(u"Importing"_s, QFileInfo(path).fileName()));
-        OrderImport import;
-        QHash<QString, QString> ids; // by the keys of the file
-        QSet<QString> shown;         // numbers
-        for (const sche::Row &row : m_orders.rows())
-            shown << inCapitals(row.order.OrderId);
-        QHash<QString, Former> formers; // by number
-        const QSet<QString> named = OrderImport::keys(rows);
-        QList<ImportedOrder> linked;
-        bool isWhole = false;
+        std::optional<FileImport> file;
         noteFailure(faults, [&] {
-            bool isReadable = true;
-            for (; i < rows.size() && goesOn(i, rows.size(), progress); ++i) {
-                const QString place = QString::number(i + 2) + u": "_s; // the titles are the first row
-                QString fault;
-                auto imported = import.read(rows[i], fault);
-                if (!imported) {
-                    faults << place + fault;
-                    isReadable = false;
-                    continue;
-                }
-                const QString orderId = imported->planned.order.OrderId;
-                // A row that was copied for another order has the same key: the order itself keeps it.
-                const auto keepKey = [&] { ids.insert(imported->key, imported->key); };
-                if (answer != VarnekLan::Yes && !formers.contains(orderId)) {
-                    Former former{.named = named};
-                    if (!replacedOrders(orderId, shown.contains(orderId), former.left)) {
-                        if (!isAsExported(*imported))
-                            faults << place + VarnekLan::GetMessageText(u"NotOwner"_s) + u' ' + orderId;
-                        keepKey();
-                        continue;
-                    }
-                    formers.insert(orderId, former);
-                }
-                Former *const former = answer == VarnekLan::Yes ? nullptr : &formers[orderId];
-                if (former && staysWithOthers(*imported, *former)) {
-                    faults << place + VarnekLan::GetMessageText(u"ChangedElsewhere"_s) + u' ' + orderId;
-                    keepKey();
-                    continue;
-                }
-                if (!importOrder(*imported, former))
-                    break;
-                const QString id = imported->planned.order.Id;
-                if (!imported->key.isEmpty() && ids.value(imported->key) != imported->key)
-                    ids.insert(imported->key, id);
-                linked.removeIf([&](const ImportedOrder &row) { return row.planned.order.Id == id; });
-                if (imported->wasExported || !imported->predecessors.isEmpty())
-                    linked << *imported;
-            }
-            isWhole = isReadable && i == rows.size();
+            file.emplace(*this, rows, answer != VarnekLan::Yes);
+            // The titles are the first row.
+            while (i < rows.size() && goesOn(i, rows.size(), progress) &&
+                   file->take(rows[i], QString::number(i + 2) + u": "_s, faults))
+                ++i;
+            if (i == rows.size())
+                file->removeMissing();
         });
-        // Parts of an order that the file has no more; a row that is missing may stand for one.
-        for (const Former &former : std::as_const(formers)) {
-            for (const sche &order : former.left) {
-                if (isWhole)
-                    removeOrder(order.Id);
-            }
-        }
-        noteFailure(faults, [&] {
-            QStringList successors;
-            for (const ImportedOrder &order : std::as_const(linked))
-                successors << order.planned.order.Id;
-            const auto stored = Scsc::PredecessorsOf(successors);
-            requireAnswer();
-            for (ImportedOrder &order : linked) {
-                for (QString &key : order.predecessors)
-                    key = ids.value(key, key);
-                dropOtherLinks(order, stored.value(order.planned.order.Id.toUpper()));
-            }
-            for (const ImportedOrder &order : std::as_const(linked))
-                AddImportedLinks(order, faults);
-        });
+        if (file)
+            noteFailure(faults, [&] { file->link(faults); });
     }
     tellRest(i, rows.size());
     tellFaults(faults);
 }
 
-// Those of the same number. False: one of them has begun, or is somebody else's.
-bool frmSchedule::replacedOrders(const QString &orderId, bool isShown, QList<sche> &orders) {
+static bool changes(const ImportedOrder &row, const sche &order) {
+    return !orderChanges::columns(order, orderChanges::inPlaceOf(order, row.planned.order), false).isEmpty();
+}
+
+// Somebody else has made or changed the order after that moment.
+static bool isLaterWorkOfOthers(const sche &order, const QString &moment) {
+    const bool isChanged = !order.Modified.isEmpty();
+    const QString &last = isChanged ? order.Modified : order.Created;
+    return (isChanged ? order.Id_Mod : order.Id_Author) != program().person.Id &&
+           orderChanges::withSeconds(moment, last) < last;
+}
+
+bool frmSchedule::FileImport::take(const QString &text, const QString &place, QStringList &faults) {
+    QString fault;
+    auto row = m_reader.read(text, fault);
+    if (!row) {
+        faults << place + fault;
+        m_isReadable = false;
+        return true;
+    }
+    const QString orderId = row->planned.order.OrderId;
+    Former *const former = m_replaces ? formerOf(orderId) : nullptr;
+    if (m_replaces && !former) {
+        if (changes(*row, originalOf(*row))) // lists that were exported have rows of orders that run, too
+            faults << place + VarnekLan::GetMessageText(u"NotOwner"_s) + u' ' + orderId;
+        return true;
+    }
+    const auto replaced = former ? takePlace(*former, *row) : std::nullopt;
+    if (replaced && row->wasExported && isLaterWorkOfOthers(*replaced, row->changed) &&
+        changes(*row, *replaced)) {
+        faults << place + VarnekLan::GetMessageText(u"ChangedElsewhere"_s) + u' ' + orderId;
+        return true;
+    }
+    if (!import(*row, replaced))
+        return false;
+    const QString id = row->planned.order.Id;
+    if (former) {
+        former->latest = id;
+        for (const sche &other : row->wasExported ? QList<sche>() : std::exchange(former->left, {}))
+            f.removeOrder(other.Id);
+    }
+    if (!row->key.isEmpty() && !(row->wasExported && m_newIds.contains(row->key))) // the others are copies
+        m_newIds.insert(row->key, id);
+    m_linked.removeIf([&](const ImportedOrder &other) { return other.planned.order.Id == id; });
+    if (row->wasExported || !row->predecessors.isEmpty())
+        m_linked << *row;
+    return true;
+}
+
+// Parts of an order that the file has no more. A row that can't be read may stand for one, and what the list
+// doesn't show may not have been exported.
+void frmSchedule::FileImport::removeMissing() {
+    QStringList missing, names;
+    for (const auto &former : std::as_const(m_formers)) {
+        for (const sche &order : m_isReadable &&former ? former->left : QList<sche>()) {
+            if (f.m_orders.rowOf(order.Id) < 0)
+                continue;
+            missing << order.Id;
+            names << QStringList{order.OrderId, order.Id_Mach(), order.Id_Prod}.join(u", "_s);
+        }
+    }
+    if (missing.isEmpty() ||
+        VarnekLan::ShowMessage(u"DeleteMissingParts"_s, VarnekLan::FirstNames(names)) != VarnekLan::Yes)
+        return;
+    for (const QString &order : std::as_const(missing))
+        f.removeOrder(order);
+}
+
+// Whoever waits for an order that is still there waits for that one, not for a copy of its row.
+void frmSchedule::FileImport::link(QStringList &faults) {
+    const auto isThere = [&](const QString &id) {
+        return f.m_orders.rowOf(id) >= 0 ||
+               (m_originals.contains(id.toUpper()) && !f.m_pending.isDeleted(id));
+    };
+    QStringList successors;
+    for (const ImportedOrder &order : std::as_const(m_linked))
+        successors << order.planned.order.Id;
+    const auto stored = Scsc::PredecessorsOf(successors);
+    requireAnswer();
+    for (ImportedOrder &order : m_linked) {
+        for (QString &key : order.predecessors)
+            key = m_replaces && isThere(key) ? key : m_newIds.value(key, key);
+        dropOtherLinks(order, stored.value(order.planned.order.Id.toUpper()));
+    }
+    for (const ImportedOrder &order : std::as_const(m_linked))
+        addLinks(order, faults);
+}
+
+// --- In whose place a row comes
+
+// Nothing: one of them has begun, or is somebody else's.
+frmSchedule::FileImport::Former *frmSchedule::FileImport::formerOf(const QString &orderId) {
+    if (!m_formers.contains(orderId)) {
+        Former former;
+        const bool mayReplace = findReplaced(orderId, former.left);
+        m_formers.insert(orderId, mayReplace ? std::optional(former) : std::nullopt);
+    }
+    auto &former = m_formers[orderId];
+    return former ? &*former : nullptr;
+}
+
+bool frmSchedule::FileImport::findReplaced(const QString &orderId, QList<sche> &orders) const {
     const auto mayReplace = [](const sche &order) {
         return modMain::UserHasLineRole(Pers::SchedulesAreas, order.Id_Line)
                    ? order.Status < Scst::Working
                    : order.Status == Scst::Draft && order.Id_Author == program().person.Id;
     };
-    for (int row = 0; isShown && row < int(m_orders.rows().size()); ++row) {
-        const sche &shown = m_orders.order(row);
+    for (int row = 0; m_shown.contains(orderId) && row < int(f.m_orders.rows().size()); ++row) {
+        const sche &shown = f.m_orders.order(row);
         if (shown.OrderId.compare(orderId, Qt::CaseInsensitive) != 0)
             continue;
         if (!mayReplace(shown))
@@ -354,7 +437,7 @@ bool frmSchedule::replacedOrders(const QString &orderId, bool isShown, QList<sch
     const QList<sche> sameNumber = sche::GetScheIdAndStatusByOrderId(orderId);
     requireAnswer(); // else there would be two of them
     for (const sche &found : sameNumber) {
-        if (std::ranges::find(orders, found.Id, &sche::Id) != orders.end() || m_pending.isDeleted(found.Id))
+        if (std::ranges::find(orders, found.Id, &sche::Id) != orders.end() || f.m_pending.isDeleted(found.Id))
             continue;
         sche stored;
         if (!stored.GetRecordById(found.Id) || !mayReplace(stored))
@@ -364,69 +447,50 @@ bool frmSchedule::replacedOrders(const QString &orderId, bool isShown, QList<sch
     return true;
 }
 
-// Lists that were exported have rows of orders that run, too: there is nothing to change.
-bool frmSchedule::isAsExported(const ImportedOrder &row) const {
-    sche order = m_orders.order(m_orders.rowOf(row.key));
-    const bool isThere = row.wasExported && (!order.Id.isEmpty() || order.GetRecordById(row.key));
-    return isThere &&
-           orderChanges::columns(order, orderChanges::inPlaceOf(order, row.planned.order), false).isEmpty();
-}
-
-// Somebody else has changed the order since the file was written, which would undo that.
-bool frmSchedule::staysWithOthers(const ImportedOrder &row, Former &former) {
-    const auto order = std::ranges::find(former.left, row.key, &sche::Id);
-    if (!row.wasExported || order == former.left.end() || order->Id_Mod == program().person.Id ||
-        orderChanges::withSeconds(row.changed, order->Modified) >= order->Modified ||
-        orderChanges::columns(*order, orderChanges::inPlaceOf(*order, row.planned.order), false).isEmpty())
-        return false;
-    former.left.erase(order);
-    return true;
+// The order that the row was exported for, as the planner sees it. An empty one: there is none any more.
+sche frmSchedule::FileImport::originalOf(const ImportedOrder &row) const {
+    const int shown = row.wasExported ? f.m_orders.rowOf(row.key) : -1;
+    return shown >= 0 ? f.m_orders.order(shown) : m_originals.value(row.key.toUpper());
 }
 
 // Nothing: there is none any more.
-std::optional<sche> frmSchedule::takePlace(Former &former, const ImportedOrder &row) const {
+std::optional<sche> frmSchedule::FileImport::takePlace(Former &former, const ImportedOrder &row) const {
     if (!row.wasExported && !former.latest.isEmpty()) // of several rows the last one counts
-        return m_orders.order(m_orders.rowOf(former.latest));
+        return f.m_orders.order(f.m_orders.rowOf(former.latest));
     auto place = std::ranges::find(former.left, row.key, &sche::Id);
     if (place == former.left.end())
-        place = std::ranges::find_if(former.left,
-                                     [&](const sche &order) { return !former.named.contains(order.Id); });
+        place =
+            std::ranges::find_if(former.left, [&](const sche &order) { return !m_named.contains(order.Id); });
     return place == former.left.end() ? std::nullopt
                                       : std::optional(former.left.takeAt(place - former.left.begin()));
 }
 
 // An order that exists keeps what the file doesn't tell. For another product it would be another one.
-bool frmSchedule::importOrder(ImportedOrder &row, Former *former) {
+bool frmSchedule::FileImport::import(ImportedOrder &row, const std::optional<sche> &replaced) {
     PlannedOrder &planned = row.planned;
-    const auto replaced = former ? takePlace(*former, row) : std::nullopt;
     if (replaced && replaced->Id_Prod.compare(planned.order.Id_Prod, Qt::CaseInsensitive) == 0) {
         planned.order = orderChanges::inPlaceOf(*replaced, planned.order);
-        planned.belongings = m_pending.belongingsOf(replaced->Id);
-        if (m_orders.rowOf(replaced->Id) < 0)
-            insertRow({.order = *replaced, .texts = planned.texts});
-        replaceOrder(planned);
-    } else {
-        if (sche copied; row.wasExported && copied.GetRecordById(row.key))
-            planned.belongings.fields = modGUI_Uti::FieldsToCopy(copied);
-        if (!InsertNew(planned))
-            return false;
-        if (replaced)
-            removeOrder(replaced->Id);
-    }
-    if (!former)
+        planned.belongings = f.m_pending.belongingsOf(replaced->Id);
+        if (f.m_orders.rowOf(replaced->Id) < 0)
+            f.insertRow({.order = *replaced, .texts = planned.texts});
+        f.replaceOrder(planned);
         return true;
-    former->latest = planned.order.Id;
-    if (!row.wasExported) {
-        for (const sche &other : std::exchange(former->left, {}))
-            removeOrder(other.Id);
     }
+    planned.belongings.fields = modGUI_Uti::FieldsToCopy(originalOf(row), planned.order.Id_Prod,
+                                                         f.m_pending.belongingsOf(row.key).fields);
+    if (!f.InsertNew(planned))
+        return false;
+    if (replaced)
+        f.removeOrder(replaced->Id);
     return true;
 }
 
+// --- Links
+
 // Which orders it waits for, the file tells. Of an order that was not shown the list knows no links.
-void frmSchedule::dropOtherLinks(const ImportedOrder &row, const QList<Scsc> &stored) {
+void frmSchedule::FileImport::dropOtherLinks(const ImportedOrder &row, const QList<Scsc> &stored) {
     const QString successor = row.planned.order.Id;
-    const sche::Row shown = m_orders.at(m_orders.rowOf(successor));
+    const sche::Row shown = f.m_orders.at(f.m_orders.rowOf(successor));
     const QStringList types = shown.texts.linkTypes.split(u',');
     QMap<QString, int> links;
     for (const Scsc &link : stored)
@@ -438,30 +502,30 @@ void frmSchedule::dropOtherLinks(const ImportedOrder &row, const QList<Scsc> &st
         const qsizetype wanted = row.predecessors.indexOf(predecessor);
         if (wanted >= 0 && row.linkTypes[wanted] == type)
             continue;
-        g2aGantt1->removeLink(g2aGantt1->findRow(predecessor), g2aGantt1->findRow(successor));
-        m_pending.removeLink(successor, predecessor);
-        forgetLink(successor, predecessor);
+        f.g2aGantt1->removeLink(f.g2aGantt1->findRow(predecessor), f.g2aGantt1->findRow(successor));
+        f.m_pending.removeLink(successor, predecessor);
+        f.forgetLink(successor, predecessor);
     }
 }
 
-void frmSchedule::AddImportedLinks(const ImportedOrder &row, QStringList &faults) {
+void frmSchedule::FileImport::addLinks(const ImportedOrder &row, QStringList &faults) {
     const QString successor = row.planned.order.Id;
-    if (m_orders.rowOf(successor) < 0) // a later row has replaced it
+    if (f.m_orders.rowOf(successor) < 0) // a later row has replaced it
         return;
     for (qsizetype i = 0; i < row.predecessors.size(); ++i) {
         const QString &predecessor = row.predecessors[i];
-        const sche::Row shown = m_orders.at(m_orders.rowOf(successor));
-        if (m_orders.rowOf(predecessor) < 0 || shown.texts.predecessors.split(u',').contains(predecessor))
+        const sche::Row shown = f.m_orders.at(f.m_orders.rowOf(successor));
+        if (f.m_orders.rowOf(predecessor) < 0 || shown.texts.predecessors.split(u',').contains(predecessor))
             continue;
         const int type = row.linkTypes[i];
-        if (!m_pending.addLink({.Id_Sche = successor, .Id_Pred = predecessor, .Type = quint8(type)})) {
+        if (!f.m_pending.addLink({.Id_Sche = successor, .Id_Pred = predecessor, .Type = quint8(type)})) {
             faults << VarnekLan::GetMessageText(u"OrdersWaitForEachOther"_s) + u' ' + shown.order.OrderId;
             continue;
         }
         const QString link = VarnekUtiCommon::NextLetterCode();
-        g2aGantt1->addLink(link, g2aGantt1->findRow(predecessor), g2aGantt1->findRow(successor));
-        Gantt::ShowLinkType(g2aGantt1, link, type);
-        changeLinks(successor, [&](QStringList &orders, QStringList &kinds) {
+        f.g2aGantt1->addLink(link, f.g2aGantt1->findRow(predecessor), f.g2aGantt1->findRow(successor));
+        Gantt::ShowLinkType(f.g2aGantt1, link, type);
+        f.changeLinks(successor, [&](QStringList &orders, QStringList &kinds) {
             orders << predecessor;
             kinds << QString::number(type);
         });

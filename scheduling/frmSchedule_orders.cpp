@@ -197,14 +197,14 @@ static modFieldsGen::NewValuesRequest fieldsOf(const sche &order) {
     return request;
 }
 
-std::optional<modFieldsGen::EnteredValues>
-frmSchedule::askFields(const sche &order, const QString &subject,
-                       const QHash<QString, QStringList> &proposed) {
+std::optional<modFieldsGen::EnteredValues> frmSchedule::askFields(const PlannedOrder &planned,
+                                                                  const QString &subject) {
     const modFields::KeepFieldSet others;
-    modFieldsGen::NewValuesRequest request = fieldsOf(order);
+    modFieldsGen::NewValuesRequest request = fieldsOf(planned.order);
     request.subject = subject;
-    for (const auto &[variable, values] : proposed.asKeyValueRange())
-        request.typed.append({{}, variable, values});
+    request.isConfirmed = !planned.asksForCopied;
+    for (const auto &[variable, values] : planned.belongings.fields.asKeyValueRange())
+        request.copied.append({{}, variable, values});
     modFieldsGen::EnteredValues entered;
     return modFieldsGen::AskFields(request, entered) ? std::optional(entered) : std::nullopt;
 }
@@ -217,8 +217,7 @@ bool frmSchedule::InsertNew(const PlannedOrder &planned) {
         VarnekLan::ShowMessage(u"79"_s, error);
     // A route or a file makes several orders.
     const QString subject = VarnekLan::TranslateText(u"OrderId"_s) + u' ' + order.OrderId;
-    const auto entered =
-        planned.fields ? planned.fields : askFields(order, subject, planned.belongings.fields);
+    const auto entered = planned.fields ? planned.fields : askFields(planned, subject);
     if (!entered)
         return false;
     {

@@ -68,9 +68,7 @@ QHash<QString, QString> expectedEnds(QList<sche> orders) {
     QHash<QString, QString> ends, machinesFree;
     for (const sche &order : std::as_const(orders)) {
         QString &end = ends[order.Id] = order.TakenUntil();
-        const bool isLater = order.TakenSince() >= now;
-        if (order.Status == Scst::Draft || order.Status > Scst::Paused ||
-            (isLater && order.Status != Scst::Paused))
+        if (order.Status == Scst::Draft || !modScheOperations::EndsAnew(order, now))
             continue;
         QString &free = machinesFree[order.Id_Mach().toUpper()];
         const QString start = std::max({now, free, order.TakenSince()});

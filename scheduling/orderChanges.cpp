@@ -72,7 +72,8 @@ sche orderChanges::merge(const sche &shown, const sche &mine, const sche &theirs
 }
 
 QString orderChanges::withSeconds(const QString &imported, const QString &stored) {
-    return imported.endsWith("00"_L1) && imported.chopped(2) == stored.chopped(2) ? stored : imported;
+    constexpr qsizetype minutes = 12; // yyyyMMddHHmm
+    return imported.endsWith("00"_L1) && imported.left(minutes) == stored.left(minutes) ? stored : imported;
 }
 
 sche orderChanges::inPlaceOf(const sche &former, const sche &imported) {
@@ -92,6 +93,8 @@ void orderChanges::leaveToTheMachine(const sche &theirs, sche &shown, sche &mine
         left += cycle + QByteArrayList{"Id_Line"};
     if (mine.Id_Prod != theirs.Id_Prod)
         left += cycle + QByteArrayList{"Id_Prod"};
+    if (mine.Qt == shown.Qt) // nobody has typed another one
+        left << "QT";
     leave(left, theirs, shown, mine);
     if (touches(columns(shown, mine, false), endFollowsFrom))
         modScheOperations::EstimateAgain(mine);

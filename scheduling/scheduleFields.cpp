@@ -99,20 +99,25 @@ int ScheduleGridInsertRow(bool changed, const QList<sche::Row> &rows, sche::Row 
     return int(std::find_if(rows.begin(), rows.end(), isBehind) - rows.begin());
 }
 
-QHash<QString, QStringList> FieldsToCopy(const sche &order, const QHash<QString, QStringList> &typed,
-                                         bool isPart) {
-    const modFields::KeepFieldSet others;
+QHash<QString, QStringList> FieldsToCopy(const sche &other, const QString &product,
+                                         const QHash<QString, QStringList> &typed, CopyOf use) {
+    if (other.Id_Prod != product)
+        return {};
+    const modFields::KeepFieldSet present;
     modFields::PrepareOwnerFields(
-        {.owner = order.Id_Prod,
-         .owner2 = Mtp2::GetId(order.Id_Mach(), order.Id_TU.isEmpty() ? u"0"_s : order.Id_TU, order.Id_Prod,
-                               order.PlannedDate()),
-         .record = order.Id,
-         .machine = order.Id_Mach()});
+        {.owner = product,
+         .owner2 = Mtp2::GetId(other.Id_Mach(), other.Id_TU.isEmpty() ? u"0"_s : other.Id_TU, product,
+                               other.PlannedDate()),
+         .record = other.Id,
+         .machine = other.Id_Mach()});
+    const auto goesAlong = [&](const Field &field) {
+        return field.FType != VarnekUtiCommon::AutoNumberValue &&
+               (use == CopyOf::Part || (field.Inherits != 0 && field.FClass != modFields::Lot));
+    };
     QHash<QString, QStringList> values;
     for (const Field &field : std::as_const(modFields::fields())) {
         const QStringList texts = typed.value(field.Var, field.ValueTexts);
-        if (!texts.isEmpty() && (isPart || field.FClass != modFields::Lot) &&
-            field.FType != VarnekUtiCommon::AutoNumberValue)
+        if (!texts.isEmpty() && goesAlong(field))
             values.insert(field.Var, texts);
     }
     return values;

@@ -15,10 +15,13 @@ QString ScheduleColumnsForFields(qint64 mask); // as SetupOwnerDrawGridColumns t
 int ScheduleGridInsertRow(bool changed, const QList<sche::Row> &rows, sche::Row row, int sortColumn,
                           bool atEnd);
 
-// What a copy of the order begins with, by variable. typed: what isn't stored for it yet. Each order has its
-// own number, and its own lot unless it is a part of the same.
-QHash<QString, QStringList> FieldsToCopy(const sche &order, const QHash<QString, QStringList> &typed = {},
-                                         bool isPart = false);
+// With which fields, by variable, a new order of that product begins that is made like another one: with all
+// that inherit if the product is the same, but its own lot and numbers. A part of the other order has its own
+// numbers only. typed: what isn't stored for the other one yet.
+enum class CopyOf { Order, Part };
+QHash<QString, QStringList> FieldsToCopy(const sche &other, const QString &product,
+                                         const QHash<QString, QStringList> &typed,
+                                         CopyOf use = CopyOf::Order);
 // Puts values that were typed, by variable, into the current set of user-defined fields.
 void TakeTypedFields(const QHash<QString, QStringList> &typed);
 

@@ -124,10 +124,15 @@ public:
         const Field field = modFields::fields()[index];
         const bool isTyped = modFields::answerFor(field, m_request.typed).has_value();
         texts = found(field);
-        const bool isRuledOut = !isPossible(index, texts);
-        if (isRuledOut)
+        bool ask = isAsked(field, texts);
+        if (const auto copied = modFields::answerFor(field, m_request.copied)) {
+            texts = *copied;
+            ask &= !m_request.isConfirmed;
+        }
+        if (!isPossible(index, texts)) {
             texts.clear();
-        bool ask = isRuledOut || isAsked(field, texts);
+            ask = true;
+        }
         if (!ask || isTyped)
             modFields::SetFieldValues(index, texts, true);
         else if (const Field *previous = previousOf(field);

@@ -16,7 +16,7 @@ struct NewValuesRequest : modFields::FieldsRequest {
     bool reload = true;            // read the definitions; else those of the current set count
     bool interactive = true;       // somebody can be asked
     bool inherits = false;         // fields that say so take the value of the generic field
-    bool isConfirmed = false;      // what was found needs no question
+    bool isConfirmed = false;      // what was found or copied needs no question
     bool force = false;            // all fields inherit, and forced ones are asked for, too
     bool skipsOrderFields = false; // those that are asked for with an order or output
     bool nextNumbers = true;       // counters go on
@@ -27,6 +27,8 @@ struct NewValuesRequest : modFields::FieldsRequest {
     QString title;                 // of the questions
     QString subject;               // begins them, where several records are asked about in a row
     EnteredValues typed;           // by somebody for this record: they come first
+    EnteredValues copied; // from one that this record is made like, in place of default values: who would be
+                          // asked without them finds them proposed
 };
 // Works on the current set: keep it with KeepFieldSet where it is needed afterwards. False: the operator
 // cancelled; the answers before stay.

@@ -121,12 +121,13 @@ QString EstimateRest(const sche &order, const QString &now, int *seconds) {
     return EstimateEndTime(now, workOn(order), now, seconds);
 }
 
+bool EndsAnew(const sche &order, const QString &now) {
+    return order.Status == Scst::Paused || (order.Status < Scst::Paused && order.TakenSince() < now);
+}
+
 QHash<QString, QString> EndsFromNow(QList<sche> orders) {
     const QString now = VarnekUtiCommon::GetNowStamp();
-    // The first end of an order that was begun early knows nothing of its pause.
-    orders.removeIf([&](const sche &order) {
-        return order.Status > Scst::Paused || (order.Status != Scst::Paused && order.TakenSince() >= now);
-    });
+    orders.removeIf([&](const sche &order) { return !EndsAnew(order, now); });
     QStringList machines;
     for (const sche &order : std::as_const(orders))
         machines << order.Id_Mach();

@@ -25,8 +25,9 @@ int EstimateDurationSeconds(const Work &work);
 QString EstimateEndTime(const QString &now, const Work &work, const QString &start, int *seconds = nullptr);
 // When the order will end if it goes on now.
 QString EstimateRest(const sche &order, const QString &now, int *seconds = nullptr);
-// The same for those that work, should have begun or are paused, by their ids; the others are as they were
-// planned. What is paused goes on at its planned start at the earliest.
+// It works, should have begun or was left: its planned end may no longer hold.
+bool EndsAnew(const sche &order, const QString &now);
+// The ends of those, by their ids. What was left before its planned start goes on then.
 QHash<QString, QString> EndsFromNow(QList<sche> orders);
 // When it is due if that is calculated: when it will end if it begins as planned, however late it runs.
 QString PlannedEnd(const sche &order);

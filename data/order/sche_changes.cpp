@@ -6,6 +6,8 @@
 #include "core/lang/VarnekLan.h"
 #include "core/localstore/VarnecPDB.h"
 #include "core/system/ProgramState.h"
+#include "data/area/LiMa.h"
+#include "data/area/links.h"
 #include "data/machine/Mach.h"
 #include "data/order/Scst.h"
 #include "data/order/linkedRecords.h"
@@ -137,15 +139,19 @@ bool sche::Update_Line(const QString &line, QString *error) const {
     return record::sendUpdate<sche>(Id, update().setKey(u"Id_Line"_s, line), error);
 }
 
-bool sche::FollowMachine(const QString &machine, const QString &line, const QStringList &from,
-                         QString *error) {
-    const QList<sche> orders =
-        record::load<sche>({.table = u"Sche"_s, .where = machineRange(machine) + u" AND Status<=3"_s});
+bool sche::FollowMachine(const QString &machine, const QString &line, QString *error) {
+    QStringList lines = links::firstsOf(links::tableOf<LiMa>(), machine);
+    lines.removeAll(u"0"_s); // the top
     requireAnswer();
-    return std::all_of(orders.begin(), orders.end(), [&](const sche &order) {
-        const bool stays = !from.isEmpty() && !from.contains(order.Id_Line, Qt::CaseInsensitive);
-        return stays || order.Id_Line == line || order.Update_Line(line, error);
-    });
+    if (lines.isEmpty())
+        return true;
+    const QString place = lines.contains(line, Qt::CaseInsensitive) ? line : lines.first();
+    const QList<sche> orders =
+        record::load<sche>({.table = u"Sche"_s,
+                            .where = u"%1 AND Status<=%2 AND Id_Line NOT IN (%3)"_s.arg(
+                                machineRange(machine), QString::number(Scst::Paused), sqlTextList(lines))});
+    requireAnswer();
+    return std::ranges::all_of(orders, [&](const sche &order) { return order.Update_Line(place, error); });
 }
 
 // An off-line terminal may start the order under its former number. What is recorded for that goes along,

@@ -101,8 +101,11 @@ TEST_F(AreaDialogsTest, ANewAreaBelongsToWhoeverCreatesIt) {
 }
 
 TEST_F(AreaDialogsTest, MachinesComeWithTheirPersons) {
+    database().run(
+        u"INSERT INTO z9sche (Id,MachDate,Id_Line,Status) VALUES ('O','M320260101060000','2',1)"_s);
     answer({tick({u"M-2-Saw"_s, u"M3-Oven"_s})});
     EXPECT_TRUE(ChooseProcessForArea(u"1"_s));
+    EXPECT_EQ(ask(u"SELECT Id_Line FROM z9sche"_s), u"1"_s) << "what is still to make comes, too";
     EXPECT_EQ(ask(u"SELECT GROUP_CONCAT(Id_Mach ORDER BY Id_Mach) FROM z9lima WHERE Id_Line='1'"_s),
               u"M-2,M3"_s);
     EXPECT_EQ(ask(u"SELECT COUNT(*) FROM z9peli WHERE Id_Line='1'"_s), u"2"_s);

@@ -53,7 +53,8 @@ TEST_F(AssignAreasTest, WhoWorksInAnAreaWorksOnItsNewMachine) {
 TEST_F(AssignAreasTest, WhatIsStillToMakeGoesWithItsMachine) {
     database().run(u"DELETE FROM z9sche;INSERT INTO z9sche (Id,MachDate,Id_Line,Status) VALUES "
                    "('O1','IM0120260101060000','MOULD',1),('O2','IM0120260101070000','MOULD',5),"
-                   "('O3','IM0120260101080000','PACK',0),('O4','IM0220260101060000','MOULD',1)"_s);
+                   "('O3','IM0120260101080000','PACK',0),('O4','IM0220260101060000','MOULD',1);"
+                   "INSERT INTO z9lima (Id_Line,Id_Mach) VALUES ('PACK','IM01')"_s);
     window.ShowIt(nullptr, {.machine = u"IM01"_s, .assigned = {u"MOULD"_s}});
     tick(u"ASSY"_s);
     tick(u"MOULD"_s, false);

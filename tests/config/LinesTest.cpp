@@ -70,6 +70,28 @@ TEST_F(LinesTest, ANewLineAndItsAreaAreThereAtOnce) {
     EXPECT_TRUE(messagesToCentral().contains(u"[A2]||"_s));
 }
 
+// In whichever order the areas are written.
+TEST_F(LinesTest, WhatIsStillToMakeGoesWithItsMachine) {
+    database().run(u"DELETE FROM z9sche;INSERT INTO z9sche (Id,MachDate,Id_Line,Status) VALUES "
+                   "('O1','IM0220260101060000','MOULD',1),('O2','IM0220260101070000','MOULD',5),"
+                   "('O3','IM0120260101080000','MOULD',0)"_s);
+    const QString stay = LiMa::LoadByLine(u"MOULD"_s).join(u',').remove(u"IM02,"_s);
+    const auto change = [&](const QString &area, const QString &machines) {
+        chooseArea(area);
+        write(window, u"txtMachines"_s, machines);
+        press(window, u"cmdModify"_s);
+    };
+    const auto areas = [] { return rows(u"SELECT GROUP_CONCAT(Id_Line ORDER BY Id) FROM z9sche"_s); };
+    change(u"MOULD"_s, stay);
+    add(u"ROBOTS"_s, false, u"IM02"_s);
+    save();
+    EXPECT_EQ(areas(), u"ROBOTS,MOULD,MOULD"_s);
+    change(u"ROBOTS"_s, u"IM01"_s); // both moves at once
+    change(u"MOULD"_s, stay + u",IM02"_s);
+    save();
+    EXPECT_EQ(areas(), u"MOULD,MOULD,MOULD"_s);
+}
+
 TEST_F(LinesTest, RefusesWhatAreasCannotBe) {
     struct Case {
         const char *id;

@@ -34,7 +34,8 @@ protected:
             "高',1000000,1,1,100000,'20300109000000',0,'=1+1','','','',"
             "'','L1',1,0,0,'ANA','20300101080000');"
             "INSERT INTO z9scsc (Id_Sche,Id_Pred,Type) VALUES ('b','a',3),('c','a',1),('c','b',0);"
-            "INSERT INTO z9prof (Id,Id2,`Order`,Var,FType,MaxLength) VALUES ('F1','P1',1,'LOT',4,50);"
+            "INSERT INTO z9prof (Id,Id2,`Order`,Var,FType,MaxLength,Inherits) VALUES "
+            "('F1','P1',1,'LOT',4,50,1);"
             "INSERT INTO z9prfi (Id,Id2,Id_Field,Val) VALUES ('V1','a','F1','L1'),('V2','b','F1','L2');"
             "INSERT INTO z9tsio (Id,Id2,MachDate,IO,Id_Prod,Target) VALUES "
             "('T1','a','M120300105080000',1,'P2',120),('T2','b','M1020300105090000',1,'P2',40.5)"_s);
@@ -190,6 +191,39 @@ TEST_F(OrderFilesTest, ARowThatIsCopiedBecomesAnOrderOfItsOwn) {
               u"L1\n"_s)
         << messages.texts.join(u'|').toStdString();
     EXPECT_EQ(database().run(u"SELECT * FROM z9scsc ORDER BY 1,2"_s), links);
+}
+
+// Their orders stay, too, when nobody has exported them.
+TEST_F(OrderFilesTest, PartsThatTheFileLacksGoOnlyWhenThePlannerWantsIt) {
+    exportPlan();
+    changeFile([](QString &text) { text.remove(QRegularExpression(u"[^\n]*part[^\n]*\n"_s)); });
+    const auto parts = [] {
+        return database().run(u"SELECT Id FROM z9sche WHERE OrderId='WO-7-10' ORDER BY 1"_s);
+    };
+    hand::control<ui::TextBox>(form, u"txtLocate"_s).setText(u"GROß"_s);
+    importPlan();
+    EXPECT_EQ(parts(), u"a\nb\n"_s);
+    EXPECT_EQ(messages.texts.size(), 1) << messages.texts.join(u'|').toStdString();
+    hand::control<ui::TextBox>(form, u"txtLocate"_s).setText({});
+    for (const int answer : {VarnekLan::No, VarnekLan::Yes}) {
+        press(u"cmdSearch"_s);
+        messages.answers = {VarnekLan::No, answer};
+        form.ImportCsvFile(path);
+        EXPECT_TRUE(messages.texts.last().contains(u"WO-7-10, M10, P1"_s))
+            << messages.texts.last().toStdString();
+        press(u"cmdApply"_s);
+        EXPECT_EQ(parts(), answer == VarnekLan::Yes ? u"a\n"_s : u"a\nb\n"_s);
+    }
+}
+
+// Somebody has deleted the order and made another one with its number.
+TEST_F(OrderFilesTest, ARowDoesNotTakeThePlaceOfWhatOthersHaveMadeSince) {
+    exportPlan();
+    database().run(
+        u"UPDATE z9sche SET Id='new',Target=9,Id_Author='BEN',Created='20300102000000' WHERE Id='d'"_s);
+    importPlan();
+    EXPECT_EQ(database().run(u"SELECT Id,Target FROM z9sche WHERE OrderId LIKE 'GRO%'"_s), u"new\t9\n"_s);
+    EXPECT_EQ(messages.texts.filter(u"GROß高-10"_s).size(), 1) << messages.texts.join(u'|').toStdString();
 }
 
 TEST_F(OrderFilesTest, SecondsThatASpreadsheetLeavesOutStay) {

@@ -633,20 +633,27 @@ TEST_F(OrderDialogTest, ACopyLeavesTheMaterialsOfTheOther) {
               u"P2\n"_s);
 }
 
-// Each order has its own lot.
+// Each order has its own lot, and each product its own fields.
 TEST_F(OrderDialogTest, ACopyIsMadeAsTheOther) {
     sche order = add(u"O1"_s, u"M120240502080000"_s, u"A-10"_s, Scst::Draft);
     order.DueDate = u"20240503080000"_s;
     order.CycleT = order.CycleQ = 1;
     database().run(
-        u"INSERT INTO z9prof (Id,Id2,`Order`,Var,`Values`,FType,MaxLength,FClass) VALUES "
-        "('F1','P1',1,'COLOUR','black',4,50,0),('F2','P1',2,'LOT','',4,50,4);"
-        "INSERT INTO z9prfi (Id,Id2,Id_Field,Val) VALUES ('1','O1','F1','red'),('2','O1','F2','L7')"_s);
-    open(frmScheduleEdit::Copy, order);
-    type(u"txtOrderId"_s, u"B"_s);
-    accept();
-    ASSERT_EQ(screen.added.size(), 1) << messages.texts.join(u'|').toStdString();
+        u"INSERT INTO z9prof (Id,Id2,`Order`,Var,`Values`,FType,MaxLength,FClass,Inherits) VALUES "
+        "('F1','P1',1,'COLOUR','black',4,50,0,1),('F2','P1',2,'LOT','',4,50,4,1),('F3','P1',3,'DRIED','',4,"
+        "50,0,0),"
+        "('F4','P2',1,'COLOUR','black',4,50,0,1);"
+        "INSERT INTO z9prfi (Id,Id2,Id_Field,Val) VALUES ('1','O1','F1','red'),('2','O1','F2','L7'),"
+        "('3','O1','F3','today')"_s);
+    for (const QString &product : {u"P1"_s, u"P2"_s}) {
+        open(frmScheduleEdit::Copy, order);
+        type(u"txtOrderId"_s, u"B"_s);
+        type(u"txtProduct"_s, product);
+        accept();
+    }
+    ASSERT_EQ(screen.added.size(), 2) << messages.texts.join(u'|').toStdString();
     EXPECT_EQ(screen.added[0].belongings.fields, (QHash<QString, QStringList>{{u"COLOUR"_s, {u"red"_s}}}));
+    EXPECT_EQ(screen.added[1].belongings.fields, (QHash<QString, QStringList>()));
 }
 
 TEST_F(OrderDialogTest, SaysThatAMachineCannotMakeTheProductYet) {

@@ -159,6 +159,26 @@ TEST_F(NewFieldValuesTest, WhatWasTypedComesFirst) {
                 ElementsAre(u"LOT=L8!"_s, u"MOISTURE=0.0004"_s, u"SHIFT=late"_s, u"SERIAL=9!"_s));
 }
 
+// Who is asked without the other record is asked with it, too, unless many are copied.
+TEST_F(NewFieldValuesTest, WhatIsCopiedTakesThePlaceOfDefaults) {
+    define({.Id2 = u"P1"_s, .Order = 1, .Var = u"CUSTOMER"_s, .FType = 4});
+    define({.Id2 = u"P1"_s, .Order = 2, .Var = u"COLOUR"_s, .Values = u"black"_s, .FType = 4});
+    define({.Id2 = u"P1"_s, .Order = 3, .Var = u"PACK"_s, .Values = u"box"_s, .FType = 4, .Mandat = 1});
+    define({.Id2 = u"P1"_s, .Order = 4, .Var = u"NOTE"_s, .FType = 4});
+    request.copied = {
+        {{}, u"CUSTOMER"_s, {u"Smith"_s}}, {{}, u"COLOUR"_s, {u"red"_s}}, {{}, u"PACK"_s, {u"bag"_s}}};
+    EXPECT_TRUE(AskFields(request, entered));
+    EXPECT_THAT(asked, ElementsAre(u"CUSTOMER:Smith"_s, u"PACK:bag"_s, u"NOTE:"_s));
+    EXPECT_THAT(texts(entered),
+                ElementsAre(u"CUSTOMER=Smith!"_s, u"COLOUR=red"_s, u"PACK=bag!"_s, u"NOTE=!"_s));
+    asked.clear();
+    request.isConfirmed = true;
+    EXPECT_TRUE(AskFields(request, entered));
+    EXPECT_THAT(asked, ElementsAre(u"NOTE:"_s));
+    EXPECT_THAT(texts(entered),
+                ElementsAre(u"CUSTOMER=Smith"_s, u"COLOUR=red"_s, u"PACK=bag"_s, u"NOTE=!"_s));
+}
+
 // All choices go on to the next record, and what an answer rules out is asked for again.
 TEST_F(NewFieldValuesTest, InheritsChoicesAsFarAsTheyAreAllowed) {
     define({.Id2 = u"P1"_s, .Order = 1, .Var = u"COLOR"_s, .FType = 4, .Mandat = 1, .Inherits = 1});
