@@ -27,6 +27,9 @@ void frmTimeProduct::deleteSelected() {
         return;
 
     readRules();
+    const std::optional<Making> making = followMachineNow();
+    if (!making)
+        return;
     const QString newest = listed(mshProducts->rows() - 1).Id;
     RecordRights rights(place());
     QString firstChanged;
@@ -61,6 +64,10 @@ void frmTimeProduct::deleteSelected() {
         Macs::QuickUpdSet(StrId_Process, 0, true);
     tellChanged(firstChanged);
     startAnew();
+    if (records.size() == 1 && making->hasLeft) { // who enters it again finds what was made then
+        SetTimeBox(firstChanged);
+        m_isTimeTyped = true;
+    }
     if (isOutdated)
         reload();
 }

@@ -13,6 +13,7 @@
 #include "core/system/ProgramState.h"
 #include "core/ui/grids.h"
 #include "data/machine/Mtp2.h"
+#include "data/machine/Tius.h"
 #include "data/machine/modTargetCommon.h"
 #include "data/order/Prod.h"
 #include "data/order/sche.h"
@@ -32,6 +33,7 @@
 
 using namespace Qt::StringLiterals;
 using modScheOperations::Registration;
+using VarnekUtiCommon::SecondsBetween;
 
 QString TimeUsageForStandards(const QString &machine, const QString &stamp) {
     const QString timeUsage = modMain::GetMachineTimeUsageAt(machine, stamp, 0);
@@ -198,46 +200,42 @@ static double targetForBad(const Tspr &made) {
 }
 
 // A slip of the finger makes ten times as many: more than usual, and more than the machine can have made
-// since the record before. Boxes and lots that are recorded together share that time.
+// since the record before. Boxes and lots that are recorded one after the other share that time.
 static bool isMeantSince(const ProductionPlace &place, const Tspr &made) {
-    constexpr int together = 600, day = 24 * 3600;
-    constexpr int muchMore = 3, twoDigits = 10;
+    constexpr int together = 600; // seconds
+    constexpr int muchMore = 3, twoDigits = 10, usual = 20;
     const QString &machine = place.machine.Id;
     const QString stamp = made.DateTime();
     if (made.Qt < twoDigits || place.machine.counts(modMain::GoodProduct))
         return true;
-    const QList<Tspr> before = record::load<Tspr>(
-        {.table = u"TSPR"_s,
-         .fields = u"Id,MachDate,QT"_s,
-         .where = machineRange(machine, VarnekUtiCommon::StampAfter(stamp, -day), stamp) +
-                  u" AND QT>0 AND "_s + modMain::IsOfProdType(u"TSPR"_s, modMain::GoodProduct),
-         .orderBy = u"MachDate DESC"_s,
-         .limit = 20});
-    const auto isUsual = [&](const Tspr &one) { return one.Id != made.Id && made.Qt <= muchMore * one.Qt; };
-    if (std::ranges::any_of(before, isUsual))
+    const QList<Tspr> before =
+        record::load<Tspr>({.table = u"TSPR"_s,
+                            .where = machineUntil(machine, stamp) + u" AND QT>0 AND Id<>"_s +
+                                     sqlText(made.Id) + u" AND "_s +
+                                     modMain::IsOfProdType(u"TSPR"_s, modMain::GoodProduct),
+                            .orderBy = u"MachDate DESC"_s,
+                            .limit = usual});
+    if (std::ranges::any_of(before, [&](const Tspr &one) { return made.Qt <= muchMore * one.Qt; }))
         return true;
     double total = made.Qt;
-    for (const Tspr &one : before) {
-        if (one.Id == made.Id)
-            continue;
-        const qint64 seconds = VarnekUtiCommon::SecondsBetween(one.DateTime(), stamp);
-        if (seconds < together) {
-            total += one.Qt;
-            continue;
-        }
-        const double possible =
-            modTargetCommon::GetTargetQuantity({.machine = machine,
-                                                .timeUsage = TimeUsageForStandards(machine, stamp),
-                                                .product = made.Id_Prod,
-                                                .dateTime = stamp,
-                                                .useSchedule = true},
-                                               int(seconds));
-        return possible == 0 || total <= muchMore * possible ||
-               VarnekLan::ShowMessage(u"ProdMoreThanSince"_s, quantityText(made.Id_Prod, made.Qt),
-                                      modMain::DateWithMidnight(one.DateTime()),
-                                      quantityText(made.Id_Prod, std::ceil(possible))) == VarnekLan::Yes;
-    }
-    return true;
+    auto last = before.begin();
+    for (; last != before.end() && SecondsBetween(last->DateTime(), stamp) < together; ++last)
+        total += last->Qt;
+    if (last == before.end())
+        return true;
+    modMain::TypeSeconds worked{};
+    modMain::SumTimeUsageSecs(machine, stamp, {.from = last->DateTime(), .fixedEnd = true}, worked);
+    const double possible =
+        modTargetCommon::GetTargetQuantity({.machine = machine,
+                                            .timeUsage = TimeUsageForStandards(machine, stamp),
+                                            .product = made.Id_Prod,
+                                            .dateTime = stamp,
+                                            .useSchedule = true},
+                                           int(worked[Tius::Production]));
+    return possible == 0 || total <= muchMore * possible ||
+           VarnekLan::ShowMessage(u"ProdMoreThanSince"_s, quantityText(made.Id_Prod, made.Qt),
+                                  modMain::DateWithMidnight(last->DateTime()),
+                                  quantityText(made.Id_Prod, std::ceil(possible))) == VarnekLan::Yes;
 }
 
 bool IsLikelyQuantity(const ProductionPlace &place, const Tspr &made) {

@@ -338,13 +338,16 @@ StatusAnswer frmViewSchedule::StatusChange::ask(const Changing &one) const {
 bool frmViewSchedule::StatusChange::isConfirmed(Changing &one) const {
     if (m_status == Scst::Paused)
         return true;
+    // Until the next search the list is a former machine's.
+    const bool isFormer = !m_window.m_machine.isEmpty() && m_window.m_machine != one.machine;
+    const QString place = isFormer ? u", "_s + one.machine : QString();
     if (m_status == Scst::Cancelled)
-        return VarnekLan::ShowMessage(u"CancelOrderConfirm"_s, one.order.OrderId) == VarnekLan::Yes;
+        return VarnekLan::ShowMessage(u"CancelOrderConfirm"_s, one.order.OrderId + place) == VarnekLan::Yes;
     if (m_status != Scst::Working) { // few people can take it back
         const QString figures = quantityText(one.order.Id_Prod, one.order.Qt) + u" / "_s +
                                 quantityText(one.order.Id_Prod, one.order.Target);
         return VarnekLan::ShowMessage(u"ActionOrderConfirm"_s, m_caption,
-                                      u"%1 (%2)"_s.arg(one.order.OrderId, figures)) != VarnekLan::No;
+                                      u"%1 (%2)%3"_s.arg(one.order.OrderId, figures, place)) != VarnekLan::No;
     }
     // The orders that have just started with it have no results yet, and need none.
     const bool startsWithOthers = m_started.value(one.machine) > 0;
@@ -355,8 +358,7 @@ bool frmViewSchedule::StatusChange::isConfirmed(Changing &one) const {
     for (const OtherOrder &other : stopping)
         one.stopping << other.id;
     StartNames names = namesOf(order, stopping);
-    if (!m_window.m_machine.isEmpty() && m_window.m_machine != one.machine) // the list is a former machine's
-        names.starting += u", "_s + one.machine;
+    names.starting += place;
     const bool confirmed = startsWithOthers || modGUI_Uti::ConfirmOrderStart(
                                                    &m_window, one.machine, Mach::IsLinkedWithErp(one.machine),
                                                    one.isOwn, names.starting, names.stopping);
@@ -530,7 +532,7 @@ bool frmViewSchedule::StatusChange::begin(Changing &one, const modGUI_Uti::StopA
         trace(one, 50, word(true));
     bool hasStopped = false;
     const auto stop = [&] {
-        hasStopped = others && stopOthers(one, *others);
+        hasStopped = others && isStillSame(one) && stopOthers(one, *others);
         if (hasStopped)
             trace(one, 130);
         return hasStopped || !others;

@@ -265,6 +265,29 @@ TEST_F(MomentTest, ASlipOfTheFingerIsAskedAbout) {
     EXPECT_EQ(own(), QString());
 }
 
+// To enter it again. In haste nobody looks at the order.
+TEST_F(MomentTest, WhoDeletesARecordOfTheFormerOrderStaysThere) {
+    recordGood(u"50"_s);
+    startNext();
+    recordGood(u"3"_s);
+    press(u"cmdEditProd"_s);
+    window.showModeless();
+    hand::click(grid(), grid().cellRect(lastRow() - 1, 1).center());
+    press(u"cmdDelete"_s);
+    enter(u"txtQ"_s, u"5"_s, 0);
+    press(u"cmdInsert"_s);
+    EXPECT_EQ(own(), u"BOX100\t%1\t5\nBOX150\tNEXT-1\t3"_s.arg(orderId));
+    EXPECT_TRUE(willShow(u"BOX150 NEXT-1 0"_s)) << entries().toStdString();
+
+    hand::click(grid(), grid().cellRect(lastRow(), 1).center());
+    press(u"cmdDelete"_s);
+    EXPECT_TRUE(willShow(u"BOX150 NEXT-1 0"_s)) << entries().toStdString();
+    clockwork::step(2000);
+    enter(u"txtQ"_s, u"4"_s, 0);
+    press(u"cmdInsert"_s);
+    EXPECT_EQ(own(), u"BOX100\t%1\t5\nBOX150\tNEXT-1\t4"_s.arg(orderId));
+}
+
 // The machine counts, and this person may not type quantities: a record of none changes its order.
 TEST_F(MomentTest, WhoMayNotTypeQuantitiesIsNotAskedAboutNone) {
     rows(u"UPDATE z9mach SET Man=1"_s);

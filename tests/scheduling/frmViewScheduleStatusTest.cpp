@@ -141,6 +141,15 @@ TEST_F(ViewScheduleTest, AnOrderWorksOnWhileQuestionsForTheNextOneAreLeft) {
     press(u"cmdStartWO"_s);
     EXPECT_EQ(titles.size(), 1);
     EXPECT_EQ(field(u"A"_s, u"Status"_s) + field(u"B"_s, u"Status"_s), u"21"_s);
+
+    // A planner cancels the next one meanwhile: nothing stops for it.
+    QTimer::singleShot(0, [] { database().run(u"UPDATE z9sche SET Status=6 WHERE Id='B'"_s); });
+    willAnswer({u"L-500"_s});
+    press(u"cmdStartWO"_s);
+    EXPECT_EQ(field(u"A"_s, u"Status"_s) + field(u"B"_s, u"Status"_s), u"26"_s);
+    database().run(u"UPDATE z9sche SET Status=1 WHERE Id='B'"_s);
+    open();
+    mark(u"B"_s);
     willAnswer({u"L-500"_s});
     press(u"cmdStartWO"_s);
     EXPECT_EQ(field(u"A"_s, u"Status"_s) + field(u"B"_s, u"Status"_s), u"32"_s)
