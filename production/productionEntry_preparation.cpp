@@ -399,7 +399,8 @@ bool Preparation::askMaterials() {
                                        .source = m_isLinked ? m_request.link
                                                  : isPaused ? m_before.Id
                                                             : QString(),
-                                       .isNewProduct = m_request.isNewProduct,
+                                       .isNewProduct = m_request.isNewProduct &&
+                                                       (m_isLinked || m_before.Id_Prod != m_entries.product),
                                        .reference = m_request.isGrouper ? QString() : m_request.reference});
     if (!used) {
         VarnekLan::ShowMessage(u"DatabaseAway"_s);

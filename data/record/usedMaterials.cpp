@@ -7,6 +7,7 @@
 #include "data/order/productTypes.h"
 #include "data/realTime.h"
 #include "data/record/Tspr.h"
+#include "data/record/movementCells.h"
 
 using namespace Qt::StringLiterals;
 
@@ -55,56 +56,63 @@ std::optional<QString> plannedOrderOf(const Pieces &made) {
     return planned;
 }
 
-bool hasNoTarget(const IORecordWithFieldValues &material) {
-    return material.IORecord.Target == 0;
+bool hasTarget(const IORecordWithFieldValues &material) {
+    return material.IORecord.Target != 0;
 }
 
 auto findProduct(auto &rows, const IORecordWithFieldValues &material) {
-    return std::ranges::find_if(rows, [&](const IORecordWithFieldValues &row) {
-        return row.IORecord.Id_Prod == material.IORecord.Id_Prod;
-    });
+    return std::ranges::find(rows, material.IORecord.Id_Prod,
+                             [](const IORecordWithFieldValues &row) { return row.IORecord.Id_Prod; });
 }
 
-// What has no target was entered for those pieces. It was more for them alone, unless people enter it each
-// time, or had deleted it before, and it is needed. But the next pieces go on with the lot that was entered
-// last.
+// Planned for their order, or related to their product. Nobody asks where all that was used has its target.
+std::optional<MaterialLists> neededBy(const Pieces &made, const MaterialLists &used) {
+    if (std::ranges::all_of(used.inputs + used.outputs, hasTarget))
+        return MaterialLists();
+    const auto ofProduct = MaterialsOfProduct(made.product);
+    const auto order = plannedOrderOf(made);
+    const auto planned = order ? MaterialsOfRecord(*order) : std::nullopt;
+    if (!ofProduct || !planned)
+        return {};
+    return MaterialLists{planned->inputs + ofProduct->inputs, planned->outputs + ofProduct->outputs};
+}
+
+// What people enter for recorded pieces has no target: it was more for them alone. But in place of what they
+// have deleted it is as much as the pieces need. One of several that were added to a machine's own count
+// tells nothing of the kind.
+Rows withTargets(Rows used, const Rows &needed) {
+    std::ranges::sort(used, {}, [](const IORecordWithFieldValues &row) { return row.IORecord.Id; });
+    const bool tellsAll =
+        std::ranges::any_of(used, hasTarget) || std::ranges::all_of(needed, [&](const auto &material) {
+            return findProduct(used, material) != used.end();
+        });
+    for (const IORecordWithFieldValues &material : tellsAll ? needed : Rows()) {
+        const auto most = std::ranges::max_element(used, {}, [&](const IORecordWithFieldValues &row) {
+            const tsio &one = row.IORecord;
+            return std::tuple(one.Id_Prod == material.IORecord.Id_Prod, one.Target, one.Qt);
+        });
+        if (most != used.end() && most->IORecord.Id_Prod == material.IORecord.Id_Prod && !hasTarget(*most))
+            most->IORecord.Target = material.IORecord.ofOnePiece() * most->IORecord.pieces *
+                                    movementCells::usedEquivalence(most->IORecord.unit.equivalence);
+    }
+    return used;
+}
+
+// The next pieces need as much, of the lot that was entered last. Some materials have never a target, since
+// people enter them each time.
 Rows goingOn(const Rows &used, const Rows &needed) {
     Rows next;
-    std::ranges::remove_copy_if(used, std::back_inserter(next), hasNoTarget);
-    const bool tellsAll = !next.isEmpty() || std::ranges::all_of(needed, [&](const auto &material) {
-        return findProduct(used, material) != used.end();
-    });
-    for (const IORecordWithFieldValues &entered : used) {
-        if (!hasNoTarget(entered))
-            continue;
-        auto same = findProduct(next, entered);
-        if (same == next.end() || hasNoTarget(*same)) {
-            const auto need = findProduct(needed, entered);
-            if (need == needed.end() || !(tellsAll || hasNoTarget(*need)))
-                continue;
-            same = next.insert(next.end(), *need);
-            same->IORecord.Id.clear();
-        }
-        if (same->IORecord.Id < entered.IORecord.Id) {
-            same->IORecord.Id = entered.IORecord.Id;
-            same->IORecord.Id2 = entered.IORecord.Id2;
+    for (const IORecordWithFieldValues &row : withTargets(used, needed)) {
+        const auto same = findProduct(next, row);
+        const auto need = findProduct(needed, row);
+        if (hasTarget(row) || (same == next.end() && need != needed.end() && !hasTarget(*need))) {
+            next << row;
+        } else if (same != next.end()) {
+            same->IORecord.Id = row.IORecord.Id;
+            same->IORecord.Id2 = row.IORecord.Id2;
         }
     }
     return next;
-}
-
-// False: no answer.
-bool leaveOutOthers(const Pieces &made, MaterialLists &used) {
-    if (std::ranges::none_of(used.inputs, hasNoTarget) && std::ranges::none_of(used.outputs, hasNoTarget))
-        return true;
-    const auto needed = MaterialsOfProduct(made.product);
-    const auto order = plannedOrderOf(made);
-    const auto planned = order ? MaterialsOfRecord(*order) : std::nullopt;
-    if (!needed || !planned)
-        return false;
-    used = {goingOn(used.inputs, planned->inputs + needed->inputs),
-            goingOn(used.outputs, planned->outputs + needed->outputs)};
-    return true;
 }
 
 // Of the latest record of the product that tells what it used. Nearly always that is the last one; machines
@@ -119,8 +127,10 @@ std::optional<MaterialLists> materialsOfLastRecord(const Pieces &made) {
         if (!tsio::LoadOfFound(selection, inputs, outputs, {.reference = made.reference}))
             return {};
         MaterialLists used{withoutAnswers(inputs), withoutAnswers(outputs)};
-        if (!leaveOutOthers(made, used))
+        const auto needed = neededBy(made, used);
+        if (!needed)
             return {};
+        used = {goingOn(used.inputs, needed->inputs), goingOn(used.outputs, needed->outputs)};
         if (!used.isEmpty())
             return used;
     }
@@ -176,6 +186,19 @@ std::optional<MaterialLists> MaterialsOfProduct(const QString &product) {
     if (!outputs)
         return {};
     return MaterialLists{withoutAnswers(*inputs), withoutAnswers(*outputs)};
+}
+
+std::optional<MaterialLists> MaterialsOfProduction(const Tspr &production) {
+    const auto used = MaterialsOfRecord(production.Id);
+    const auto needed =
+        used ? neededBy(
+                   {.machine = production.Machine(), .product = production.Id_Prod, .orderId = production.PN},
+                   *used)
+             : std::nullopt;
+    if (!needed)
+        return {};
+    return MaterialLists{withTargets(used->inputs, needed->inputs),
+                         withTargets(used->outputs, needed->outputs)};
 }
 
 std::optional<MaterialLists> MaterialsOf(const Pieces &made) {

@@ -20,6 +20,8 @@ struct MaterialLists {
 std::optional<MaterialLists> MaterialsOfRecord(const QString &record, const QString &reference = {},
                                                const QString &machine = {});
 std::optional<MaterialLists> MaterialsOfProduct(const QString &product); // its relations
+// As recorded with it. What somebody has entered in place of a deleted material has the target of that one.
+std::optional<MaterialLists> MaterialsOfProduction(const Tspr &production);
 
 // Good pieces that turned out to be scrap or rework.
 struct GoodPieces {

@@ -12,6 +12,7 @@
 #include "data/recordChanges.h"
 
 #include <cmath>
+#include <numeric>
 
 using namespace Qt::StringLiterals;
 
@@ -20,27 +21,6 @@ namespace {
 
 bool isSame(double a, double b) {
     return std::abs(a - b) <= 1e-9 * std::max(std::abs(a), std::abs(b));
-}
-
-// Did nobody say how much it really was?
-bool followsItsTarget(const tsio &movement, const Tspr &owner) {
-    return isSame(movement.Qt, owner.Qt == 0 ? 0 : movement.Target);
-}
-
-// Neither did whoever has only told of which lots it was.
-bool isDivided(const tsio &movement, const QList<tsio> &movements) {
-    double used = 0, target = 0;
-    for (const tsio &lot : movements) {
-        if (lot.IO != movement.IO || lot.Id_Prod != movement.Id_Prod)
-            continue;
-        used += lot.Qt;
-        target += lot.Target;
-    }
-    return isSame(used, target);
-}
-
-bool isOwnOutput(const tsio &movement, const Tspr &owner) {
-    return movement.IO != tsio::Input && movement.Id_Prod == owner.Id_Prod;
 }
 
 // Whoever has a list from before is told.
@@ -63,38 +43,6 @@ bool change(const tsio &movement, const Tspr &after, double target, double quant
                                                                   .quantity = quantity,
                                                                   .machDate = after.MachDate,
                                                                   .kind = movement.IO}));
-}
-
-bool setTarget(const tsio &movement, const Tspr &before, const Tspr &after, double target) {
-    double quantity = movement.Qt;
-    if (isOwnOutput(movement, before))
-        quantity = after.Qt;
-    else if (followsItsTarget(movement, before))
-        quantity = after.Qt == 0 || (before.Qt == 0 && program().options.SetQtToZero) ? 0 : target;
-    return change(movement, after, target, quantity);
-}
-
-// Of a divided material the lot that was entered last changes first, which the next pieces go on with. What
-// it lacks, the others give back.
-bool changeQuantities(const Tspr &before, const Tspr &after, QList<tsio> movements) {
-    const double factor =
-        (after.Qt == 0 ? 1 : after.Qt) / (before.Qt == 0 ? 1 : before.Qt); // of none: of one piece
-    QHash<std::pair<int, QString>, double> lacking;
-    for (const tsio &movement : std::as_const(movements)) {
-        if (!followsItsTarget(movement, before))
-            lacking[{movement.IO, movement.Id_Prod}] += movement.Target * (factor - 1);
-    }
-    std::ranges::sort(movements, std::ranges::greater(), &tsio::Id);
-    return std::ranges::all_of(movements, [&](const tsio &movement) {
-        const double target = movement.Target * factor;
-        if (followsItsTarget(movement, before) || !isDivided(movement, movements))
-            return setTarget(movement, before, after, target);
-        double &rest = lacking[{movement.IO, movement.Id_Prod}];
-        rest += movement.Qt;
-        const double quantity = after.Qt == 0 ? 0 : std::max(rest, 0.0);
-        rest = std::min(rest, 0.0);
-        return change(movement, after, target, quantity);
-    });
 }
 
 bool remove(const tsio &movement) {
@@ -124,8 +72,62 @@ FieldAnswers takenFrom(const FieldSet &pieces, const FieldSet &former, const Fie
 GoodPieces goodOf(const Tspr &before, const QList<tsio> &movements) {
     if (modMain::GetProdType(before.Id_Prod) == modMain::GoodProduct)
         return {before.Id_Prod, before.Id};
-    const auto pieces = std::ranges::find(movements, tsio::Input, &tsio::IO);
+    const auto pieces = std::ranges::find_if(movements, [](const tsio &movement) {
+        return movement.IO == tsio::Input && movement.Target != 0; // else somebody has added it
+    });
     return pieces == movements.end() ? GoodPieces() : GoodPieces{pieces->Id_Prod, pieces->Id};
+}
+
+using Lots = QList<tsio>; // of one material, in the order in which they were entered
+
+Lots takeLots(QList<tsio> &movements, quint8 side, const QString &product) {
+    const auto taken = std::ranges::stable_partition(movements, [side, product](const tsio &movement) {
+        return movement.IO != side || movement.Id_Prod != product;
+    });
+    const Lots lots(taken.begin(), taken.end());
+    movements.erase(taken.begin(), taken.end());
+    return lots;
+}
+
+double sumOf(const Lots &lots, double tsio::*amount) {
+    return std::accumulate(lots.begin(), lots.end(), 0.0,
+                           [&](double sum, const tsio &lot) { return sum + lot.*amount; });
+}
+
+// Pieces have used what they need (target), until somebody has typed another amount. Who has only divided it
+// over lots hasn't: they were used up one after the other. target: nothing when these pieces don't need it;
+// what was typed stays, but the next ones don't take it.
+bool correctAmounts(const Tspr &before, const Tspr &after, const Lots &lots, std::optional<double> target) {
+    const double former = sumOf(lots, &tsio::Target);
+    const auto isUsual = [&](double quantity, double of) {
+        return isSame(quantity, before.Qt == 0 ? 0 : of);
+    };
+    const bool isOwnOutput = lots.first().IO != tsio::Input && lots.first().Id_Prod == before.Id_Prod;
+    const bool isDivided = isOwnOutput || isUsual(sumOf(lots, &tsio::Qt), former);
+    const bool isNothing = !target || after.Qt == 0 || (before.Qt == 0 && program().options.SetQtToZero);
+    double left = isOwnOutput && target ? after.Qt : isNothing ? 0 : *target;
+    const double factor = former == 0 ? 0 : target.value_or(0) / former;
+    return std::ranges::all_of(lots, [&](const tsio &lot) {
+        double quantity = lot.Qt;
+        if (isDivided)
+            quantity = lot.Id == lots.last().Id ? left : std::min(left, quantity);
+        else if (isUsual(quantity, lot.Target))
+            quantity = isNothing ? 0 : lot.Target * factor;
+        left -= quantity;
+        return target || quantity != 0 ? change(lot, after, lot.Target * factor, quantity) : remove(lot);
+    });
+}
+
+// The same pieces, but more or less of them.
+bool changeQuantities(const Tspr &before, const Tspr &after, QList<tsio> movements) {
+    const double factor =
+        (after.Qt == 0 ? 1 : after.Qt) / (before.Qt == 0 ? 1 : before.Qt); // of none: of one piece
+    while (!movements.isEmpty()) {
+        const Lots lots = takeLots(movements, movements.first().IO, movements.first().Id_Prod);
+        if (!correctAmounts(before, after, lots, sumOf(lots, &tsio::Target) * factor))
+            return false;
+    }
+    return true;
 }
 
 // Another product uses other materials; those of both stay as records, with their lots.
@@ -142,31 +144,25 @@ bool replaceMaterials(const Tspr &before, const Tspr &after, QList<tsio> movemen
     for (const auto &[needed, added, side] : {std::tuple(&used->inputs, &missing.inputs, tsio::Input),
                                               std::tuple(&used->outputs, &missing.outputs, tsio::Output)}) {
         for (const IORecordWithFieldValues &material : *needed) {
-            const auto present =
-                std::find_if(movements.begin(), movements.end(), [&, side = side](const tsio &movement) {
-                    return movement.IO == side && movement.Id_Prod == material.IORecord.Id_Prod;
-                });
-            if (present == movements.end()) {
-                *added << material;
+            const Lots lots = takeLots(movements, side, material.IORecord.Id_Prod);
+            if (lots.isEmpty() || (sumOf(lots, &tsio::Target) == 0 && material.IORecord.Target != 0)) {
+                *added << material; // what somebody has entered was more for these pieces alone
                 continue;
             }
             double weight = 0, equivalence = 1;
-            if (!modMain::GetProductWeightAndEquiv(after.Machine(), present->Id_Prod, present->Id, weight,
-                                                   equivalence))
+            if (!modMain::GetProductWeightAndEquiv(after.Machine(), lots.first().Id_Prod, lots.first().Id,
+                                                   weight, equivalence))
                 return false;
             const double target = material.IORecord.ofOnePiece() *
                                   movementCells::usedEquivalence(equivalence) *
                                   (after.Qt == 0 ? 1 : after.Qt);
-            if (!setTarget(*present, before, after, target))
+            if (!correctAmounts(before, after, lots, target))
                 return false;
-            movements.erase(present);
         }
     }
-    for (const tsio &movement : std::as_const(movements)) {
-        const bool isOfProduct = movement.Qt == 0 || followsItsTarget(movement, before) ||
-                                 isDivided(movement, movements) || isOwnOutput(movement, before);
-        constexpr double nothing = 0; // what stays is of these pieces alone: the next ones don't take it
-        if (!(isOfProduct ? remove(movement) : setTarget(movement, before, after, nothing)))
+    while (!movements.isEmpty()) {
+        const Lots lots = takeLots(movements, movements.first().IO, movements.first().Id_Prod);
+        if (!correctAmounts(before, after, lots, {}))
             return false;
     }
     for (IORecordWithFieldValues &material : missing.inputs)
@@ -246,10 +242,12 @@ bool CorrectMaterials(const Tspr &before, const Tspr &after, const FieldSet &for
         return false;
     const bool isOther = before.Id_Prod != after.Id_Prod || !good.product.isEmpty();
     if (before.Qt != after.Qt || isOther) {
-        const QList<tsio> movements = record::load<tsio>(
-            {.table = u"TSIO"_s, .where = u"Id2="_s + sqlText(after.Id), .orderBy = u"Target DESC,Id"_s});
-        if (!wasAnswered())
+        const auto used = MaterialsOfProduction(before);
+        if (!used)
             return false;
+        QList<tsio> movements;
+        for (const IORecordWithFieldValues &material : used->inputs + used->outputs)
+            movements << material.IORecord;
         const bool isCounted = movements.isEmpty() && before.Id_Prod == after.Id_Prod; // it tells nothing
         if (!isCounted && !(isOther ? replaceMaterials(before, after, movements, good)
                                     : changeQuantities(before, after, movements)))

@@ -11,25 +11,28 @@ namespace {
 
 struct Granulate {
     QString lot;
-    bool isEntered = false; // by somebody, with its quantity
+    double entered = 0; // by somebody, in kilograms; 0: what the pieces need
 };
 
 struct Made {
     QString id;
+    QString stamp;
     QString product;
+    double count = 0;
     QString lot; // of the pieces, also when they are scrap
     QString colour;
     QString weight; // empty: that of the product
     QList<Granulate> granulate;
     bool isGood() const { return product.startsWith(u"HOUS"_s); }
+    double needed() const { return count * (product == u"HOUS150" ? 0.61 : 0.42); }
     QString text() const {
         const QString usual = product == u"HOUS150" ? u"0.61"_s : u"0.42"_s;
-        QString text = isGood()
-                           ? u"%1 %2 %3 %4"_s.arg(product, colour, lot, weight.isEmpty() ? usual : weight)
-                       : lot.isEmpty() ? product // the machine doesn't tell
-                                       : u"%1 of %2 %3"_s.arg(product, colour, lot);
+        QString text =
+            isGood()        ? u"%1 %2 %3 %4"_s.arg(product, colour, lot, weight.isEmpty() ? usual : weight)
+            : lot.isEmpty() ? product // the machine doesn't tell
+                            : u"%1 of %2 %3 %4"_s.arg(product, QString::number(count), colour, lot);
         for (const Granulate &one : granulate)
-            text += u" with "_s + one.lot;
+            text += u" with %1 %2"_s.arg(QString::number(one.entered == 0 ? needed() : one.entered), one.lot);
         return text;
     }
 };
@@ -91,13 +94,23 @@ protected:
         }
         emit choices.picked();
     }
-    void record(const QString &what, const QString &lot) {
+    void record(const QString &what, double count, const QString &lot) {
         open(); // else scrap is of the chosen record's moment
         edit(false);
-        willType({QString::number(1 + below(9)), lot});
+        willType({QString::number(count), lot});
         press(what == u"good" ? u"cmdIns1Prod"_s : what == u"scrap" ? u"cmdIns1Scra"_s : u"cmdIns1Rewo"_s);
         choose(
             rows(u"SELECT Desc_%1 FROM z9prod WHERE Id='%2'"_s.arg(program().person.Lang, what.toUpper())));
+        watch.stop();
+    }
+    // What the machine makes from now on; none yet.
+    void changeProduct(const QString &product, const QString &lot) {
+        open();
+        edit(false);
+        const bool asksForOrder = product != ordered && !control<ui::TextBox>(u"txtPN"_s).text().isEmpty();
+        willType(asksForOrder ? QStringList{u" "_s, lot} : QStringList(lot)); // it is for none
+        press(u"cmdProdChange"_s);
+        choose(rows(u"SELECT Desc_%1 FROM z9prod WHERE Id='%2'"_s.arg(program().person.Lang, product)));
         watch.stop();
     }
     void countScrap() {
@@ -133,10 +146,10 @@ protected:
         pressInMaterials(u"cmdAccept"_s);
         open();
     }
-    void enterGranulate(const Made &owner, const QString &lot) {
+    void enterGranulate(const Made &owner, double amount, const QString &lot) {
         openMaterials(owner);
         enterInMaterials(u"txtProductId2"_s, u"PA66"_s);
-        enterInMaterials(u"txtQT"_s, u"0.0003"_s);
+        enterInMaterials(u"txtQT"_s, QString::number(amount));
         pressInMaterials(u"cmdIns"_s);
         pressInMaterials(u"cmdAccept"_s);
         open();
@@ -173,9 +186,9 @@ protected:
             std::tie(made.lot, made.colour) = std::tie(last->lot, last->colour);
         made.product = product;
         if (!made.isGood()) // what somebody has entered stays
-            made.granulate.removeIf([](const Granulate &one) { return !one.isEntered; });
-        else if (!wasGood && made.granulate.isEmpty())
-            made.granulate = granulateFor(made);
+            made.granulate.removeIf([](const Granulate &one) { return one.entered == 0; });
+        else if (!wasGood)
+            made.granulate += granulateFor(made);
     }
     static void takeLot(Made &made, const QString &lot) {
         for (Granulate &one : made.granulate) {
@@ -193,10 +206,11 @@ protected:
         QString text = rows(u"SELECT Id_Prod FROM z9tspr WHERE Id='%1'"_s.arg(made.id));
         if (made.isGood())
             text += u' ' + values(made.id, u"'LOT','COLOUR','WEIGHT'"_s);
-        const QString inputs =
-            rows(u"SELECT Id,Id_Prod FROM z9tsio WHERE Id2='%1' ORDER BY Id_Prod,Id"_s.arg(made.id));
+        const QString inputs = rows(
+            u"SELECT Id,IF(Id_Prod='PA66','with','of'),ROUND(QT,6)+0e0 FROM z9tsio WHERE Id2='%1' ORDER BY Id_Prod,Id"_s
+                .arg(made.id));
         for (const QString &input : inputs.split(u'\n', Qt::SkipEmptyParts))
-            text += (input.endsWith(u"PA66"_s) ? u" with "_s : u" of "_s) +
+            text += u" %1 %2 "_s.arg(input.section(u'\t', 1, 1), input.section(u'\t', 2)) +
                     values(input.section(u'\t', 0, 0), u"'LOT','COLOUR'"_s);
         return text;
     }
@@ -211,40 +225,50 @@ protected:
 } // namespace
 
 TEST_F(RandomLotsTest, CorrectedPiecesAreAsIfRecordedSoAtOnce) {
-    const QStringList steps{u"good"_s,         u"good"_s,           u"good"_s,
-                            u"scrap"_s,        u"rework"_s,         u"counted"_s,
-                            u"lot"_s,          u"lot of two"_s,     u"colour"_s,
-                            u"weight"_s,       u"quantity"_s,       u"product"_s,
-                            u"product"_s,      u"granulate"_s,      u"lot and product"_s,
-                            u"deletion"_s,     u"product of two"_s, u"another lot"_s,
-                            u"entered anew"_s, u"entered before"_s};
+    const QStringList steps{u"good"_s,          u"good"_s,           u"good"_s,        u"scrap"_s,
+                            u"rework"_s,        u"counted"_s,        u"change"_s,      u"lot"_s,
+                            u"lot of two"_s,    u"colour"_s,         u"weight"_s,      u"quantity"_s,
+                            u"product"_s,       u"product"_s,        u"granulate"_s,   u"lot and product"_s,
+                            u"deletion"_s,      u"product of two"_s, u"another lot"_s, u"entered anew"_s,
+                            u"entered before"_s};
     QStringList done;
-    for (int count = 0; count < 40 && !HasFailure(); ++count) {
+    for (int i = 0; i < 40 && !HasFailure(); ++i) {
         clockwork::step((2 + below(60)) * 1000);
         const QString step = model.isEmpty() ? u"good"_s : oneOf(steps);
         // The entry shows the lot of one of the two: only another one is a change.
-        const QString lot = step == u"lot of two" ? u"T-%1"_s.arg(count) : oneOf(lots);
+        const QString lot = step == u"lot of two" ? u"T-%1"_s.arg(i) : oneOf(lots);
         const QString product = oneOf({u"HOUS150"_s, u"HOUS100"_s, u"SCRAP"_s, u"REWORK"_s});
+        const double count = 1 + below(9);
         done << step;
         if (steps.indexOf(step) < steps.indexOf(u"lot"_s)) {
             const Made *last = goodBefore({});
             if (!last && step != u"good")
                 continue;
             const QString typed = !last || below(2) == 0 ? lot : QString();
+            Made made = last ? *last : Made{.product = ordered, .colour = u"grey"_s};
+            const bool isOther = step == u"change" && below(2) == 0;
+            if (isOther)
+                made.product = made.product == u"HOUS100" ? u"HOUS150"_s : u"HOUS100"_s;
             answers = {below(2) == 0 ? VarnekLan::Yes : VarnekLan::No}; // is the granulate of that lot, too?
             const int answer = answers.first();
             told.clear();
-            step == u"counted" ? countScrap() : record(step, typed);
+            asked.clear();
+            step == u"counted"  ? countScrap()
+            : step == u"change" ? changeProduct(made.product, typed)
+                                : record(step, count, typed);
+
             const bool isOfNewLot = answers.isEmpty() && answer == VarnekLan::Yes;
             answers.clear();
-            Made made = last ? *last : Made{.product = ordered, .colour = u"grey"_s};
             made.id = rows(u"SELECT MAX(Id) FROM z9tspr WHERE MachDate LIKE 'IM04%'"_s);
+            made.count = step == u"counted" ? 2 : step == u"change" ? 0 : count;
             made.weight.clear();
             made.granulate.clear();
-            if (step == u"good") {
+            if (step == u"good" || step == u"change") {
                 made.lot = typed.isEmpty() ? made.lot : typed;
-                made.granulate = isOfNewLot ? QList<Granulate>{{made.lot}} : granulateFor(made);
-                EXPECT_TRUE(told.isEmpty() || granulateFor(made).first().lot != made.lot);
+                made.granulate = isOfNewLot || isOther ? QList<Granulate>{{made.lot}} : granulateFor(made);
+                EXPECT_TRUE(told.isEmpty() || granulateFor(made).first().lot != made.lot)
+                    << done.join(u", "_s).toStdString() << told.join(u'|').toStdString()
+                    << typed.toStdString() << made.text().toStdString();
             } else {
                 made.product = step == u"rework" ? u"REWORK"_s : u"SCRAP"_s;
             }
@@ -275,6 +299,10 @@ TEST_F(RandomLotsTest, CorrectedPiecesAreAsIfRecordedSoAtOnce) {
                 if (!made.isGood())
                     continue;
                 const int former = below(int(made.granulate.size()));
+                // In place of what it has deleted or will, it is what the pieces need; else more for them
+                // alone.
+                const bool isUsual = step != u"another lot" && made.count != 0 &&
+                                     made.granulate[former].entered == 0 && below(2) == 0;
                 const auto remove = [&] {
                     deleteGranulate(made, former);
                     made.granulate.removeAt(former);
@@ -283,15 +311,16 @@ TEST_F(RandomLotsTest, CorrectedPiecesAreAsIfRecordedSoAtOnce) {
                     remove();
                 const QString typed = below(2) == 0 ? lot : QString();
                 const QString usual = made.granulate.isEmpty() ? made.lot : made.granulate.last().lot;
-                enterGranulate(made, typed);
-                made.granulate << Granulate{typed.isEmpty() ? usual : typed, true};
+                constexpr double more = 0.0003;
+                enterGranulate(made, isUsual ? made.needed() : more, typed);
+                made.granulate << Granulate{typed.isEmpty() ? usual : typed, isUsual ? 0 : more};
                 if (step == u"entered before")
                     remove();
                 done.last() += typed.isEmpty() ? u" (none)"_s : QString();
             } else {
                 select(chosen);
                 if (step == u"quantity")
-                    write(u"txtQ"_s, QString::number(1 + below(9)), 0);
+                    write(u"txtQ"_s, QString::number(made.count = count), 0);
                 if (step.startsWith(u"lot") && areGood) {
                     showField(Lot);
                     write(u"txtF"_s, lot);
