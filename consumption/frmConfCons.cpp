@@ -228,8 +228,10 @@ bool frmConfCons::isRight(Relation &typed, const Relation *former) const {
         former && typed.type == former->type && typed.day == former->day && typed.time == former->time;
     if (!isSameVersion)
         typed.Id = u"%1-%2-%3%4"_s.arg(m_owner.id, typed.type, typed.day, typed.time) + u"00"_s;
-    const QString now = VarnekUtiCommon::GetNowStamp();
     const QString start = VarnekUtiCommon::StampOf(typed.Id);
-    return !former || start <= now || VarnekUtiCommon::StampOf(former->Id) > now ||
-           VarnekLan::ShowMessage(u"PresentLimitsEnd"_s, modMain::DateWithMidnight(start)) == VarnekLan::Yes;
+    const bool hasHeldBefore =
+        former && isStored(*former) &&
+        VarnekUtiCommon::StampOf(former->Id) < std::min(start, VarnekUtiCommon::GetNowStamp());
+    return !hasHeldBefore ||
+           VarnekLan::ShowMessage(u"FormerLimitsEnd"_s, modMain::DateWithMidnight(start)) == VarnekLan::Yes;
 }

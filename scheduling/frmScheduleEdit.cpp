@@ -265,7 +265,7 @@ void frmScheduleEdit::showMaterials() {
         if (m_mode != View && !ValidateOrder())
             return;
     }
-    if (m_needsMaterials && !RegenerateInputsOutputs())
+    if (materialsBasis() != m_materialsBasis && !RegenerateInputsOutputs())
         return;
     if (m_mode != View && !countMaterials())
         return record::tellRefused(VarnekLan::TranslateText(u"TheIO"_s).toLower());
@@ -306,7 +306,6 @@ void frmScheduleEdit::ShowIt(const Opening &opening) {
     if (m_mode == Copy)
         forgetWork(m_order);
     m_id = isNewOrder() ? modCommon::MakeUniqueName(program().device.CurrentDeviceId) : opening.order.Id;
-    m_needsMaterials = m_mode == Copy;
     m_hasSeenMaterials = false;
     m_belongings = opening.belongings;
     if (isNewOrder()) // those of the other order stay with it
@@ -337,6 +336,7 @@ void frmScheduleEdit::ShowIt(const Opening &opening) {
     if (m_mode != New)
         MyFieldsRefresh();
     m_shownEstimateBasis = estimateBasis();
+    m_materialsBasis = m_mode == Copy ? QStringList() : materialsBasis(); // a copy gets its own
     if (isNewOrder()) // the first thing that nobody can propose
         txtOrderId->setFocus();
 }

@@ -85,7 +85,7 @@ private:
     void connectChoices();
 
     // --- Entries (frmScheduleEdit_input.cpp)
-    enum EntryEffect { NoEffect = 0, OnMaterials = 1, OnEstimate = 2, OnDuration = 4, InPercent = 8 };
+    enum EntryEffect { NoEffect = 0, OnEstimate = 1, OnDuration = 2, InPercent = 4 };
     void connectEntries();
     void connectEntry(ui::TextBox *box, const QString &name, int type = VarnekUtiCommon::TextValue,
                       int effects = NoEffect);
@@ -106,6 +106,8 @@ private:
     void RecalcDuration();
     void ApplyTypedDuration();
     void ApplyTimeUsageStandard();
+    void showTimesOf(const sche &order);
+    void showTimesOfChoice(); // of machine and product
     void timeUsageChosen();
     QString GetTimeUsageId(bool orNone) const;
     QString plannedStart() const; // stamp
@@ -117,6 +119,7 @@ private:
     void PickProduct();
     bool lookUpProduct();
     void showUnit();
+    QStringList materialsBasis() const;
     bool RegenerateInputsOutputs(); // false: cancelled
     bool countMaterials();          // for the quantity that is shown
 
@@ -236,8 +239,9 @@ private:
     QStringList m_routes;
     QString m_line;
     QString m_machine;
-    QString m_lastMachine;       // another area may not have it; with its own it comes back
-    bool m_maySetStatus = false; // in that area
+    QString m_lastMachine;                   // whose times are shown; another area may not have it
+    QHash<QString, QString> m_machineInLine; // that was chosen there: it comes back with its area
+    bool m_maySetStatus = false;             // in that area
 
     Measure m_cycleTime; // seconds
     Measure m_setupTime;
@@ -245,7 +249,7 @@ private:
     Measure m_cycleQuantity;
     Measure m_quantity;
     Measure m_target;
-    int m_unit = 0; // of time, that is shown
+    int m_unit = 0;   // of time, that is shown
     QString m_number; // for which the operation stands there
     QString m_shownDuration;
     bool m_isDurationTyped = false; // the cycle follows from it
@@ -260,7 +264,7 @@ private:
     QStringList m_shownStartAndEnd; // right after opening
     bool m_isLoading = false;
     bool m_hasOtherRoute = false;    // somebody has chosen one
-    bool m_needsMaterials = false;   // product, quantity, target or reference are others now
+    QStringList m_materialsBasis;    // what they were made for, or are to stay for
     bool m_hasSeenMaterials = false; // and may have edited them
     OrderBelongings m_belongings;    // as they were handed over
     // Who owns the inputs and outputs, and the steps of the route; the order itself as long as they stay.

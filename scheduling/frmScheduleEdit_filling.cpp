@@ -42,6 +42,10 @@ void select(ui::ComboBox *combo, QStringList &ids, const QString &id, const QStr
     combo->setListIndex(int(place));
 }
 
+QString usageOf(const sche &order) {
+    return order.Id_TU == u"0" ? QString() : order.Id_TU;
+}
+
 void showStamp(const QString &stamp, ui::TextBox *date, ui::TextBox *time) {
     const QDateTime moment = VarnekUtiCommon::StampToDate(stamp);
     date->setText(stamp.isEmpty() ? QString() : localform::shortDate(moment));
@@ -56,6 +60,7 @@ void frmScheduleEdit::fillChoices(const Opening &opening) {
     m_line.clear();
     m_machine.clear();
     m_lastMachine.clear();
+    m_machineInLine.clear();
     m_lines = modGUI_Uti::FillLinesCombo(cmbLine, false, false);
 
     m_timeUsages = {QString(), u"-"_s};
@@ -157,6 +162,7 @@ void frmScheduleEdit::chooseLine() {
     const QString line = m_lines.value(cmbLine->listIndex());
     if (line == m_line && !m_machines.isEmpty() && !m_isLoading)
         return;
+    m_machineInLine[m_line] = m_machine;
     m_line = line;
     m_maySetStatus = modMain::UserHasLineRole(Pers::SchedulesAreas, m_line);
     fillMachines();
@@ -171,10 +177,9 @@ void frmScheduleEdit::fillMachines() {
     cmbMachine->addItems(Mach::LoadFiltered(m_line, {.addDescription = true}));
     if (!m_machine.isEmpty())
         m_lastMachine = m_machine;
-    const qsizetype former = m_machines.indexOf(m_lastMachine);
-    m_machine = m_machines.value(former); // or it is none of the area's
-    if (former > 0)
-        cmbMachine->setListIndex(int(former));
+    const bool isThere = m_machines.contains(m_lastMachine);
+    m_machine = isThere ? m_lastMachine : QString();
+    cmbMachine->setListIndex(int(m_machines.indexOf(isThere ? m_machine : m_machineInLine.value(m_line))));
 }
 
 void frmScheduleEdit::chooseMachine() {
@@ -194,10 +199,12 @@ void frmScheduleEdit::chooseMachine() {
     showUnit();
     if (m_isLoading)
         return;
-    ApplyTimeUsageStandard();
+    showTimesOfChoice();
     const Pers &person = CurrentPerson();
-    if (const QString usage = person.Id_TU_Default_Based_On_Pers_Id_Proc(m_machine, person.Id_Proc);
-        !usage.isEmpty())
+    if (m_machine == m_order.Id_Mach())
+        selectTimeUsage(usageOf(m_order));
+    else if (const QString usage = person.Id_TU_Default_Based_On_Pers_Id_Proc(m_machine, person.Id_Proc);
+             !usage.isEmpty())
         selectTimeUsage(usage);
     estimateAgain(true);
 }
@@ -331,10 +338,9 @@ void frmScheduleEdit::fillFrom(const sche &order) {
     chkRecurring->setValue(ui::CheckClear);
     chkDueDateCalc->setValue(order.DueDateCalc != 0 ? ui::CheckTicked : ui::CheckClear);
     chkRecurring->setValue(order.Recurring != 0 ? ui::CheckTicked : ui::CheckClear);
-    m_cycleQuantity.show(order.CycleQ, share(), Three);
     m_quantity.show(order.Qt, share(), AllDecimals);
     m_target.show(order.Target, share(), AllDecimals);
-    ShowTimes(order.CycleT, order.SetupTime, order.TeardownTime, true);
+    showTimesOf(order);
     showStamp(order.PlannedDate(), txtDate, txtTime);
     showStamp(order.DueDate, txtDueDateDate, txtDueDateTime);
     showStamp(order.Started, txtStartedDate, txtStartedTime);
@@ -348,7 +354,7 @@ void frmScheduleEdit::fillFrom(const sche &order) {
     txtURL->setText(order.Url);
     chkUpdQT->setValue(ui::CheckClear); // whoever corrects the quantity says so each time
     chkDisableNotif->setValue(order.DisableNotif != 0 ? ui::CheckTicked : ui::CheckClear);
-    selectTimeUsage(order.Id_TU == u"0" ? QString() : order.Id_TU);
+    selectTimeUsage(usageOf(order));
     timeUsageChosen();
     txtWBS->setText(order.WBS);
     cmbPlanning->setListIndex(std::min<int>(order.Planning, 1));

@@ -56,8 +56,8 @@ void frmScheduleEdit::connectEntries() {
     connectEntry(txtWBS, u"lblWBS"_s);
     connectEntry(txtProduct, u"Product"_s);
     connect(txtProduct, &ui::Widget::lostFocus, this, &frmScheduleEdit::txtProduct_LostFocus);
-    connectEntry(txtQT, u"Qt"_s, NumberValue, OnMaterials | OnEstimate | InPercent);
-    connectEntry(txtTarget, u"Target"_s, NumberValue, OnMaterials | OnEstimate | OnDuration | InPercent);
+    connectEntry(txtQT, u"Qt"_s, NumberValue, OnEstimate | InPercent);
+    connectEntry(txtTarget, u"Target"_s, NumberValue, OnEstimate | OnDuration | InPercent);
     connectEntry(txtCycleQ, u"lblCycleQ"_s, NumberValue, OnEstimate | OnDuration);
     connectEntry(txtCycleT, u"lblCycleT"_s, NumberValue, OnEstimate | OnDuration);
     connectEntry(txtSetupTime, u"lblSetupTime"_s, NumberValue, OnEstimate | OnDuration);
@@ -87,10 +87,7 @@ void frmScheduleEdit::keyDown(int &code) {
 
 void frmScheduleEdit::connectEntry(ui::TextBox *box, const QString &name, int type, int effects) {
     connect(box, &ui::Widget::gotFocus, this, [box] { VarnekUti::SelectAllText(box); });
-    connect(box, &ui::TextBox::changed, this, [=, this] {
-        markChanged();
-        m_needsMaterials |= !m_isLoading && (effects & OnMaterials) != 0;
-    });
+    connect(box, &ui::TextBox::changed, this, [this] { markChanged(); });
     connect(box, &ui::Widget::lostFocus, this, [=, this] { entryLeft(effects); });
     connect(box, &ui::Widget::mouseReleased, this, [=, this](int button) {
         if (button != ui::LeftButton)
@@ -247,6 +244,19 @@ void frmScheduleEdit::ShowTimes(double cycle, double setup, double teardown, boo
     m_teardownTime.show(teardown, unitSeconds(), Three);
     if (recalculate)
         RecalcDuration();
+}
+
+void frmScheduleEdit::showTimesOf(const sche &order) {
+    m_cycleQuantity.show(order.CycleQ, share(), Three);
+    ShowTimes(order.CycleT, order.SetupTime, order.TeardownTime, true);
+}
+
+// Whoever comes back from another machine or product finds the order as it was.
+void frmScheduleEdit::showTimesOfChoice() {
+    if (m_mode != New && m_machine == m_order.Id_Mach() && txtProduct->text() == m_order.Id_Prod)
+        showTimesOf(m_order);
+    else
+        ApplyTimeUsageStandard();
 }
 
 void frmScheduleEdit::RecalcDuration() {

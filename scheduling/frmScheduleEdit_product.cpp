@@ -6,6 +6,7 @@
 #include "core/lang/VarnekLan.h"
 #include "core/localstore/VarnecPDB.h"
 #include "core/system/ProgramState.h"
+#include "core/system/ScopeGuard.h"
 #include "data/people/Pers.h"
 #include "data/record/materialFields.h"
 #include "data/recordChanges.h"
@@ -57,13 +58,17 @@ void frmScheduleEdit::txtProduct_LostFocus() {
     const ui::WaitCursor wait(this);
     if (lookUpProduct()) {
         FillRouteCombo();
-        ApplyTimeUsageStandard();
+        if (txtProduct->text() == m_order.Id_Prod) { // again
+            const ScopedValue loading(m_isLoading, true);
+            selectRoute();
+            m_hasOtherRoute = false;
+        }
+        showTimesOfChoice();
         if (!m_isLoading)
             estimateAgain(true);
         modGUI_Uti::ScheduleInputs inputs = typedInputs();
         if (m_mode != New && !modGUI_Uti::ValidateScheduleInputs(inputs))
             MyFieldsRefresh();
-        m_needsMaterials |= !m_isLoading;
     }
     showUnit();
 }
@@ -88,10 +93,15 @@ static void keepFields(QList<IORecordWithFieldValues> &needed, QList<IORecordWit
     }
 }
 
+QStringList frmScheduleEdit::materialsBasis() const {
+    return {txtProduct->text(), QString::number(m_quantity.in(share())),
+            QString::number(m_target.in(share()))};
+}
+
 // Those of a changed order belong to somebody else until it is written: whoever drops the change drops them,
 // too. A new order gets them without a question, unless somebody has seen to them already.
 bool frmScheduleEdit::RegenerateInputsOutputs() {
-    m_needsMaterials = false;
+    m_materialsBasis = materialsBasis();
     const int answer =
         isNewOrder() && !m_hasSeenMaterials ? VarnekLan::Yes : VarnekLan::ShowMessage(u"IOUpdateConfirm"_s);
     if (answer != VarnekLan::Yes)
@@ -114,7 +124,7 @@ bool frmScheduleEdit::RegenerateInputsOutputs() {
                                         .language = CurrentPerson().Lang,
                                         .fields = {.isPlanned = true}},
                                        materials)) {
-        m_needsMaterials = true;
+        m_materialsBasis.clear();
         return isNewOrder();
     }
     QString error;

@@ -107,7 +107,7 @@ void frmScheduleEdit::accept() {
         m_target.show(partOf(target, steps, 0), share(), AllDecimals);
     if (!ValidateOrder())
         return;
-    if (m_needsMaterials && !RegenerateInputsOutputs())
+    if (materialsBasis() != m_materialsBasis && !RegenerateInputsOutputs())
         return;
     const bool dropsRoute =
         m_hasOtherRoute && cmbRoute->listIndex() == AnyRoute && !Rost::LoadRouteSteps(m_route).isEmpty();

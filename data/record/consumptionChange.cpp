@@ -100,7 +100,7 @@ bool create(tstc issue, Outcome &outcome) {
 class Sequence {
 public:
     Sequence(const tstc &issue, const QString &since);
-    // With the "No issue" that has told its end.
+    // With the "No issue" that has told its end. What goes on behind it held then, too.
     void takeOut(const tstc &issue);
     // The others make room. An open one goes on until the next one begins.
     void add(tstc issue, Outcome &outcome);
@@ -136,10 +136,16 @@ Sequence::Sequence(const tstc &issue, const QString &since) {
 }
 
 void Sequence::takeOut(const tstc &issue) {
-    m_issues.removeIf([&](const tstc &one) {
-        const bool tellsEnd = one.Id_ComI == noIssue && startOf(one) == issue.EndTime;
-        return one.Id == issue.Id || (tellsEnd && issue.Id_ComI != noIssue);
-    });
+    m_issues.removeIf([&](const tstc &one) { return one.Id == issue.Id; });
+    const auto before = std::ranges::find(m_issues, startOf(issue), &tstc::EndTime);
+    const auto behind = std::ranges::find(m_issues, issue.EndTime, startOf);
+    if (behind == m_issues.end())
+        return;
+    if (before != m_issues.end() && before->Id_ComI == behind->Id_ComI)
+        before->EndTime = behind->EndTime;
+    else if (behind->Id_ComI != noIssue || issue.Id_ComI == noIssue)
+        return;
+    m_issues.erase(behind);
 }
 
 void Sequence::add(tstc issue, Outcome &outcome) {

@@ -41,7 +41,7 @@ TEST_F(ConsumptionConfigurationTest, ARelationIsKnownByItsOwnerTypeAndStart) {
     write(window, u"txtDateFrom"_s, u"01/02/2025"_s);
     write(window, u"txtTimeFrom"_s, u"06:00"_s);
     press(window, u"cmdModify"_s);
-    EXPECT_EQ(std::exchange(told, {}).size(), 1);
+    EXPECT_EQ(std::exchange(told, {}).size(), 2) << "its limits until then would be lost";
     chooseRow(window, u"grdCons"_s, 0);
     write(window, u"txtConsMax"_s, u"1"_s);
     press(window, u"cmdModify"_s);
@@ -58,10 +58,12 @@ TEST_F(ConsumptionConfigurationTest, ThePresentPriceStaysUntilTheNextOneHolds) {
     window.load();
     window.ShowIt(nullptr, {ConsumptionOwner::Machine, u"IM03"_s});
     chooseRow(window, u"grdCons"_s, 0);
-    write(window, u"txtDateFrom"_s, u"01/02/2999"_s);
-    answers = {VarnekLan::No};
-    press(window, u"cmdModify"_s);
-    EXPECT_EQ(std::exchange(told, {}).size(), 1);
+    for (const QString &start : {u"01/02/2025"_s, u"01/02/2999"_s}) {
+        write(window, u"txtDateFrom"_s, start);
+        answers = {VarnekLan::No};
+        press(window, u"cmdModify"_s);
+        EXPECT_EQ(std::exchange(told, {}).size(), 1) << start.toStdString();
+    }
     press(window, u"cmdInsert"_s);
     press(window, u"cmdAccept"_s);
     EXPECT_EQ(rows(u"SELECT GROUP_CONCAT(Id ORDER BY Id) FROM z9comp"_s),

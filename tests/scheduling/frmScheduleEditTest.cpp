@@ -297,23 +297,39 @@ TEST_F(OrderDialogTest, AnotherAreaBringsTheOwnStatusBack) {
     EXPECT_EQ(screen.replaced[0].order.Id_Line, u"L2"_s);
 }
 
-// With the cycle that was typed for it.
-TEST_F(OrderDialogTest, TheMachineComesBackWithItsArea) {
+// The cycle was typed for it, its materials and route were entered by hand.
+TEST_F(OrderDialogTest, WhoeverLooksAroundFindsTheOrderAsItWas) {
     database().run(u"INSERT INTO z9line (Id,`Desc`) VALUES ('L2','Yard');"
-                   "INSERT INTO z9peli (Id_Pers,Id_Line) VALUES ('ANA','L2')"_s);
+                   "INSERT INTO z9peli (Id_Pers,Id_Line) VALUES ('ANA','L2');"
+                   "UPDATE z9lima SET Id_Line='L2' WHERE Id_Mach='M10';"
+                   "INSERT INTO z9rost (Id,Id2,Step,Id_Mach) VALUES ('S1','O1',10,'M10')"_s);
     sche order = add(u"O1"_s, u"M120240502080000"_s, u"A-10"_s, Scst::Scheduled);
     order.DueDate = u"20240503080000"_s;
     order.CycleT = 7;
     order.CycleQ = 1;
     open(frmScheduleEdit::Change, order);
-    const int own = combo(u"cmbLine"_s).listIndex();
-    combo(u"cmbLine"_s).setListIndex(1 - own);
-    EXPECT_EQ(combo(u"cmbMachine"_s).text(), QString());
-    combo(u"cmbLine"_s).setListIndex(own);
+    const int own = combo(u"cmbLine"_s).listIndex(), route = combo(u"cmbRoute"_s).listIndex();
+    EXPECT_GT(route, 0);
+    for (const bool choosesMachine : {false, true}) {
+        combo(u"cmbLine"_s).setListIndex(1 - own);
+        EXPECT_EQ(combo(u"cmbMachine"_s).text(), QString());
+        if (choosesMachine)
+            combo(u"cmbMachine"_s).setListIndex(1);
+        combo(u"cmbLine"_s).setListIndex(own);
+    }
+    const QString target = box(u"txtTarget"_s).text();
+    for (const auto &[name, other, former] :
+         {std::tuple(u"txtProduct"_s, u"PCT"_s, order.Id_Prod), {u"txtTarget"_s, u"77"_s, target}}) {
+        type(name, other);
+        type(name, former);
+    }
+    EXPECT_EQ(combo(u"cmbRoute"_s).listIndex(), route);
     accept();
-    ASSERT_EQ(screen.replaced.size(), 1) << messages.texts.join(u'|').toStdString();
+    EXPECT_EQ(messages.texts, QStringList());
+    ASSERT_EQ(screen.replaced.size(), 1);
     EXPECT_EQ(screen.replaced[0].order.MachDate, order.MachDate);
     EXPECT_EQ(screen.replaced[0].order.CycleT, 7);
+    EXPECT_EQ(Rost::LoadRouteSteps(u"O1"_s).size(), 1);
 }
 
 // It has kept its start and end.

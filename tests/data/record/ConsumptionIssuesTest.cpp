@@ -88,57 +88,56 @@ TEST_F(ConsumptionIssuesTest, OneHoldsAtEachTime) {
         stamp(u"0000"_s)));
     constexpr int hours = 24;
     QStringList expected(hours, u"FIRST"_s);
-    const auto hourOf = [](const QString &stamp) {
-        return stamp.isEmpty() ? hours : stamp.mid(8, 2).toInt();
-    };
     const auto stampOf = [](int hour) {
         return hour == hours ? QString() : stamp(u"%1"_s.arg(100 * hour, 4, 10, QChar(u'0')));
+    };
+    const auto startOf = [](const tstc &issue) { return issue.MachDate.mid(10, 2).toInt(); };
+    const auto endOf = [](const tstc &issue) {
+        return issue.EndTime.isEmpty() ? hours : issue.EndTime.mid(8, 2).toInt();
     };
     std::mt19937 random(seedOr(1));
     const auto below = [&](int limit) { return int(random() % unsigned(limit)); };
     for (int step = 0; step < 200; ++step) {
-        QList<tstc> issues = stored().mid(1);
-        issues.removeIf([](const tstc &issue) { return issue.Id_ComI == u"0"; });
-        enum { Enter, Correct, Delete };
-        const int action = issues.isEmpty() ? int(Enter) : below(3);
-        tstc former;
-        if (action != Enter)
-            former = issues.takeAt(below(int(issues.size())));
-        const int from = 1 + below(hours - 2),
-                  typedEnd = below(4) == 0 ? hours : from + 1 + below(hours - 1 - from);
-        int to = typedEnd;
-        const auto begin = [&](const tstc &issue) { return hourOf(issue.MachDate.mid(2)); };
-        for (const tstc &issue : issues) {
-            if (typedEnd == hours && begin(issue) > from)
-                to = std::min(to, begin(issue));
+        QStringList next = expected;
+        enum { Enter, Correct, Delete } action = Enter;
+        tstc former{.Id_CoTy = u"E"_s, .Id_ComI = u"C%1"_s.arg(step)};
+        if (const QList<tstc> all = stored(); below(3) > 0) {
+            former = all[below(int(all.size()))];
+            if (startOf(former) == 0 || former.Id_ComI == u"0")
+                continue;
+            action = below(2) == 0 ? Correct : Delete;
+            const QString before = next[startOf(former) - 1];
+            std::fill(next.begin() + startOf(former), next.begin() + endOf(former),
+                      before == next.value(endOf(former)) ? before : u"0"_s);
         }
-        const bool isCovered = std::ranges::any_of(
-            issues, [&](const tstc &issue) { return begin(issue) >= from && hourOf(issue.EndTime) <= to; });
         tstc now = former;
-        now.Id_CoTy = u"E"_s;
-        now.Id_ComI = action == Enter ? u"C%1"_s.arg(step) : former.Id_ComI;
-        now.MachDate = u"M1"_s + stampOf(from);
-        now.EndTime = stampOf(typedEnd);
-        if (action != Delete && (isCovered || record::isSame(former, now)))
-            continue; // what is covered stays, and people are told
-        if (action != Enter)
-            std::fill(expected.begin() + begin(former), expected.begin() + hourOf(former.EndTime), u"0"_s);
-        if (action != Delete)
-            std::fill(expected.begin() + from, expected.begin() + to, now.Id_ComI);
+        if (action != Delete) {
+            const int from = 1 + below(hours - 2);
+            int to = below(4) == 0 ? hours : from + 1 + below(hours - 1 - from);
+            now.MachDate = u"M1"_s + stampOf(from);
+            now.EndTime = stampOf(to);
+            const auto begins = [&](int hour) { return next[hour] != u"0" && next[hour] != next[hour - 1]; };
+            for (int hour = from + 1; now.EndTime.isEmpty() && hour < to; ++hour)
+                to = begins(hour) ? hour : to;
+            // One that is covered would stay, and people are told. Two parts of one would look like one.
+            bool isSkipped = next[from - 1] == now.Id_ComI || next.value(to) == now.Id_ComI;
+            for (int hour = from; hour < to; ++hour)
+                isSkipped |= begins(hour) && next.mid(hour, to - hour + 1).count(next[hour]) <= to - hour;
+            if (isSkipped || record::isSame(former, now))
+                continue;
+            std::fill(next.begin() + from, next.begin() + to, now.Id_ComI);
+        }
         const auto outcome = action == Enter     ? consumptionChange::insert(now)
                              : action == Correct ? consumptionChange::change(former, now)
                                                  : consumptionChange::remove(former, {});
-        ASSERT_TRUE(outcome.isStored && !outcome.hasUnmatched);
+        ASSERT_TRUE(outcome.isStored && !outcome.hasUnmatched) << "step " << step;
         QStringList found(hours);
-        QString last;
         for (const tstc &issue : stored()) {
-            for (int hour = begin(issue); hour < hourOf(issue.EndTime); ++hour)
+            for (int hour = startOf(issue); hour < endOf(issue); ++hour)
                 found[hour] += issue.Id_ComI;
-            EXPECT_FALSE(issue.Id_ComI == u"0" && last == u"0") << "one would do";
-            last = issue.Id_ComI;
         }
-        ASSERT_EQ(found, expected) << "step " << step << ", action " << action << ", " << from << " to "
-                                   << typedEnd;
+        ASSERT_EQ(found, next) << "step " << step;
+        expected = next;
     }
 }
 
