@@ -518,7 +518,9 @@ bool frmViewSchedule::StatusChange::findStandard(Changing &one) const {
                                          .allowCreate = true,
                                          .allowFromStandard = program().options.GenAutoMTP != 0});
     one.standardResult = standard.code;
-    if (!standard)
+    if (standard.code == modMain::StandardResult::MayNotUseTimeUsage)
+        VarnekLan::ShowMessage(u"ProductHasNoStandard"_s, order.Id_Prod, one.machine);
+    else if (!standard)
         VarnekLan::ShowMessage(
             u"79"_s, u"Result is not available (1). Error: %1-%2"_s.arg(standard.code).arg(standard.error));
     return bool(standard);

@@ -24,13 +24,14 @@ AREA = "PLANT"
 PRODUCT = dict(Id="PRODUCT", Equiv=1, Desc_en="Product", Desc_de="Produkt", Desc_es="Producto", Desc_it="Prodotto",
                Desc_pt="Produto", Desc_sk="Výrobok", Desc_zh="产品")
 CYCLE = dict(CycleT=60, CycleQ=1)
+CALCULATION = "QUANTITY"
 BY_HAND, APPLIANCE, BOX, OPC_UA = 4, 11, 13, 12  # what reads the signals
 
 # Name: processes, what reads their signals, settings
 TEMPLATES = {
     "SIMULATION 4 PROCESSES": (4, BY_HAND, dict(Simulation=1)),
     "COMMUNITY SIMULATION 1 PROCESS": (1, BY_HAND, dict(Simulation=1)),
-    "MANUAL MONITORING 1 PROCESS": (1, BY_HAND, {}),
+    "MANUAL MONITORING 1 PROCESS": (1, BY_HAND, dict(GenAutoMTP=1)),  # each machine makes every product
     "WORK MANAGEMENT": (1, None, {}),
     "PHTBOX": (1, APPLIANCE, {}),
     "1TBOX": (1, BOX, {}),
@@ -44,7 +45,7 @@ def process_rows(states, products, name, order, reader):
     man = 0 if reader is None else 73 if reader == BY_HAND else 137
     rows = {table: [dict(Id=name)] for table in ("Macs", "OEEs", "OCEs", "MTB2", "Gamm")}
     rows["Mach"] = [{**make_plant.MACHINE, **CYCLE, "Id": name, "Desc": f"Process {order}", "Order": order,
-                     "CycleOT": CYCLE["CycleT"], "Man": man}]
+                     "Id_Calc": CALCULATION, "CycleOT": CYCLE["CycleT"], "Man": man}]
     rows["MTP1"] = [dict(Id=f"{name}-{state['Id']}", ActPct=100) for state in states if state["TUType"] != "5"]
     rows["MTP2"] = [dict(Id=f"{name}-0-{product['Id']}-{make_plant.STANDARDS_SINCE}", CycleOT=CYCLE["CycleT"], ActPct=100,
                          **CYCLE) for product in products]
@@ -64,7 +65,7 @@ def company_rows(processes, reader, settings):
         "TiUs": [dict(row, ActPct=100) for row in masters["TiUs"]],
         "Unit": masters["Unit"],
         # Machines may count kg: who records is asked for the "Quantity", without a unit.
-        "Calc": [dict(Id=make_plant.MACHINE["Id_Calc"], Vars="Quantity", Units="Quantity", Alg='"Quantity"')],
+        "Calc": [dict(Id=CALCULATION, Vars="Quantity", Units="Quantity", Alg='"Quantity"')],
         "Shif": [dict(row, Id_Resp="") for row in masters["Shif"]],
         "Team": [dict(row, Id_Resp="") for row in masters["Team"]],
         "Peri": masters["Peri"],

@@ -125,6 +125,8 @@ TEST_F(NewServerTest, GetsCompaniesFromTheCommandLine) {
             << "a role that needs an account elsewhere";
         EXPECT_EQ(m_server.run(u"SELECT Id FROM tz9_%1.z9tius WHERE Id_TUNext<>''"_s.arg(id)), QString())
             << "no signal tells when a stop is over";
+        EXPECT_EQ(m_server.run(u"SELECT Val FROM tz9_%1.z9conf WHERE Var='GenAutoMTP'"_s.arg(id)), u"1\n"_s)
+            << "else nobody can start an order for a product that was added";
         const QString responsible = u"SELECT DISTINCT Id_Resp FROM tz9_%1.z9"_s.arg(id);
         EXPECT_EQ(m_server.run(responsible + u"shif"_s) + m_server.run(responsible + u"team"_s),
                   u"ADMIN\nADMIN\n"_s);

@@ -53,6 +53,17 @@ TEST_F(ViewScheduleTest, TellsOfTheStopThatForbidsTheFirstStart) {
     EXPECT_EQ(field(u"A"_s, u"Status"_s), u"1"_s);
 }
 
+TEST_F(ViewScheduleTest, SaysWhoCanLetAMachineMakeANewProduct) {
+    database().run(u"DELETE FROM z9mtp2 WHERE Id LIKE 'IM03-%-HOUS150-%'"_s);
+    addOrder(u"A"_s, u"IM03"_s, {Scst::Scheduled});
+    open();
+    mark(u"A"_s);
+    press(u"cmdStartWO"_s);
+    EXPECT_EQ(messages.texts.value(1),
+              VarnekLan::GetMessageText(u"ProductHasNoStandard"_s, u"HOUS150"_s, u"IM03"_s));
+    EXPECT_EQ(field(u"A"_s, u"Status"_s), u"1"_s);
+}
+
 TEST_F(ViewScheduleTest, AsksForTheTimeUsageThatAnOrderLeavesOpen) {
     addOrder(u"A"_s, u"IM03"_s, {Scst::Scheduled}, u"QT=0,Id_TU='-'"_s);
     open();
