@@ -3,6 +3,7 @@
 #include "app/recordLinks.h"
 #include "app/screens.h"
 #include "comm/trace.h"
+#include "core/common/modCommon.h"
 #include "core/common/unjustified.h"
 #include "core/db/keyRange.h"
 #include "core/db/requireAnswer.h"
@@ -69,7 +70,12 @@ bool frmTimeSheet::mayBecomeProduction(const QString &start, const QString &refu
     if (BytTUType != Tius::Production || Tius::FilterType(program().person.Roles, {}, false, start,
                                                           m_machine.PrShort, needsInformer) == Tius::All)
         return true;
-    VarnekLan::ShowMessage(needsInformer ? u"NotManualProdInformer"_s : refusal);
+    if (CurrentPerson().HasRole(Pers::EntersProductionTime))
+        VarnekLan::ShowMessage(u"ProductionTimeTooOld"_s, modCommon::SecondsToDurationText(m_machine.PrShort),
+                               VarnekLan::TranslateText(u"Processes"_s),
+                               VarnekLan::TranslateText(u"lblPrShort"_s));
+    else
+        VarnekLan::ShowMessage(needsInformer ? u"NotManualProdInformer"_s : refusal);
     return false;
 }
 

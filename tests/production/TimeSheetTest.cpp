@@ -532,6 +532,23 @@ TEST_F(TimeSheetTest, OperatorsAreHeldToTheirRights) {
     EXPECT_TRUE(periods().endsWith(u"1101 MAT -"_s));
 }
 
+TEST_F(TimeSheetTest, OperatorsEnterForgottenProductionForAsLongAsTheMachineAllows) {
+    database().run(u"UPDATE z9tstu SET Id_TU='MAT' WHERE Id='P3'"_s);
+    logOn(u"TWEBER"_s);
+    sheet.ShowIt({.machine = u"IM03"_s});
+    press(u"cmdEditTU"_s);
+    for (const QString &start : {u"10:59:00"_s, u"11:01:00"_s}) {
+        enter(u"txtTimeUsageId"_s, u"PRO"_s);
+        enter(u"txtStartTime"_s, start);
+        enter(u"txtEndTime"_s, {});
+        press(u"cmdInsert"_s);
+    }
+    EXPECT_EQ(told, QStringList(VarnekLan::GetMessageText(u"ProductionTimeTooOld"_s, u"1:00:00"_s,
+                                                          VarnekLan::TranslateText(u"Processes"_s),
+                                                          VarnekLan::TranslateText(u"lblPrShort"_s))));
+    EXPECT_EQ(periods(), u"0530 PRO 0700, 0700 FAI 0720, 0720 MAT 1101, 1101 PRO -"_s);
+}
+
 TEST_F(TimeSheetTest, AnOldShiftShowsWhatNobodyCanChange) {
     logOn(u"ADMIN"_s);
     database().run(u"INSERT INTO z9tstu_h (Id,MachDate,Id_TU,EndTime,Secs) VALUES "
