@@ -64,7 +64,8 @@ void frmTimeProduct::deleteSelected() {
         Macs::QuickUpdSet(StrId_Process, 0, true);
     tellChanged(firstChanged);
     startAnew();
-    if (records.size() == 1 && making->hasLeft) { // who enters it again finds what was made then
+    // Who may not change a quantity enters the record again: there, unless it can as well be made now.
+    if (records.size() == 1 && (making->hasLeft || !BolCurrentPeriod)) {
         SetTimeBox(firstChanged);
         m_isTimeTyped = true;
     }

@@ -33,7 +33,13 @@ using namespace VarnekUtiCommon;
 bool frmTimeSheet::exclusively(const std::function<bool()> &change) {
     if (m_isChanging)
         return false;
-    const auto end = qScopeGuard([this] { enableCommands(); });
+    // While the list of causes has the keys, a disabled button gives its own away for good: "Enter" would
+    // go on to the next stop.
+    const auto end = qScopeGuard([this, keys = QPointer(focusWidget())] {
+        enableCommands();
+        if (keys && !isActiveWindow())
+            keys->setFocus();
+    });
     const ScopedValue changing(m_isChanging, true);
     enableCommands();
     return change();
@@ -191,7 +197,7 @@ bool frmTimeSheet::ModifyTimeUsage(const Modification &options, bool &hasLaunche
                if (!modMain::ModifyPeriod(*stored, change, hasLaunched))
                    return showRefused();
                showStored([&] { LoadGrid({.selectFirstFAI = options.goToFirstFAI, .noStateFlash = true}); });
-               showChosen();          // as it was stored
+               showChosen(); // as it was stored
                m_chosen.release();
                showBadge(period->Id); // of what was changed, though the next stop may be selected
                return true;

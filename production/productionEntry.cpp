@@ -143,8 +143,8 @@ bool CountsForOrder(const ProductionPlace &place, const QString &product, const 
     if (order.GetRecordByProcessAndOrder(machine, orderId) && !order.Started.isEmpty())
         return VarnekLan::ShowMessage(u"OrderBeganLater"_s, order.OrderId,
                                       modMain::DateWithMidnight(order.Started)) == VarnekLan::Yes;
-    // An unknown number may be a typing error, or the plant plans its orders elsewhere. Of one that the machine
-    // goes on with somebody has said so.
+    // An unknown number may be a typing error, or the plant plans its orders elsewhere. Of one that the
+    // machine goes on with somebody has said so.
     const bool isAsked =
         !sche::GetScheIdAndStatusByOrderId(orderId).isEmpty() ||
         (program().options.RequireOrderOnResults &&
@@ -208,13 +208,12 @@ static bool isMeantSince(const ProductionPlace &place, const Tspr &made) {
     const QString stamp = made.DateTime();
     if (made.Qt < twoDigits || place.machine.counts(modMain::GoodProduct))
         return true;
-    const QList<Tspr> before =
-        record::load<Tspr>({.table = u"TSPR"_s,
-                            .where = machineUntil(machine, stamp) + u" AND QT>0 AND Id<>"_s +
-                                     sqlText(made.Id) + u" AND "_s +
-                                     modMain::IsOfProdType(u"TSPR"_s, modMain::GoodProduct),
-                            .orderBy = u"MachDate DESC"_s,
-                            .limit = usual});
+    const QList<Tspr> before = record::load<Tspr>(
+        {.table = u"TSPR"_s,
+         .where = machineUntil(machine, stamp) + u" AND QT>0 AND Id<>"_s + sqlText(made.Id) + u" AND "_s +
+                  modMain::IsOfProdType(u"TSPR"_s, modMain::GoodProduct),
+         .orderBy = u"MachDate DESC"_s,
+         .limit = usual});
     if (std::ranges::any_of(before, [&](const Tspr &one) { return made.Qt <= muchMore * one.Qt; }))
         return true;
     double total = made.Qt;
@@ -223,15 +222,17 @@ static bool isMeantSince(const ProductionPlace &place, const Tspr &made) {
         total += last->Qt;
     if (last == before.end())
         return true;
-    modMain::TypeSeconds worked{};
-    modMain::SumTimeUsageSecs(machine, stamp, {.from = last->DateTime(), .fixedEnd = true}, worked);
+    modMain::TypeSeconds times{};
+    modMain::SumTimeUsageSecs(machine, stamp, {.from = last->DateTime(), .fixedEnd = true}, times);
+    if (times[Tius::Production] == 0) // nobody has switched it on, and it works all the same
+        times[Tius::Production] = SecondsBetween(last->DateTime(), stamp);
     const double possible =
         modTargetCommon::GetTargetQuantity({.machine = machine,
                                             .timeUsage = TimeUsageForStandards(machine, stamp),
                                             .product = made.Id_Prod,
                                             .dateTime = stamp,
                                             .useSchedule = true},
-                                           int(worked[Tius::Production]));
+                                           int(times[Tius::Production]));
     return possible == 0 || total <= muchMore * possible ||
            VarnekLan::ShowMessage(u"ProdMoreThanSince"_s, quantityText(made.Id_Prod, made.Qt),
                                   modMain::DateWithMidnight(last->DateTime()),

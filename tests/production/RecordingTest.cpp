@@ -85,21 +85,25 @@ TEST_F(RecordingTest, MoreThanTheMachineCanHaveMadeIsAskedAbout) {
     EXPECT_TRUE(told.value(0).contains(u"about 33"_s)) << told.value(0).toStdString();
     EXPECT_EQ(made(orderId), 180);
 
-    // It stood over night.
-    rows(u"DELETE FROM z9tspr WHERE MachDate LIKE 'PK01%'; DELETE FROM z9tstu WHERE MachDate LIKE 'PK01%'; "
-         "INSERT INTO z9tspr (Id,MachDate,PN,Id_Prod,QT) VALUES ('X1','PK01%1','%4','BOX100',40); "
-         "INSERT INTO z9tstu (Id,MachDate,Id_TU,EndTime,Secs) VALUES ('T1','PK01%1','NORD','%2',%3),"
-         "('T2','PK01%2','PRO','',0)"_s.arg(ago(900), ago(30))
-             .arg(870 * 60)
-             .arg(orderId));
-    told.clear();
-    answers = {VarnekLan::No};
-    for (const QString &typed : {u"400"_s, u"40"_s}) {
-        willType({typed});
-        press(u"cmdIns1Prod"_s);
-    }
-    EXPECT_EQ(told.size(), 1) << told.join(u'|').toStdString();
-    EXPECT_EQ(made(orderId), 220);
+    const auto isAskedAfter = [&](int record, int start, const QString &state) {
+        rows(u"DELETE FROM z9tspr WHERE MachDate LIKE 'PK01%'; DELETE FROM z9tstu WHERE MachDate LIKE "
+             u"'PK01%'; "
+             "INSERT INTO z9tspr (Id,MachDate,PN,Id_Prod,QT) VALUES ('X1','PK01%1','%4','BOX100',40); "
+             "INSERT INTO z9tstu (Id,MachDate,Id_TU,EndTime,Secs) VALUES "
+             "('T1','PK01%1','NORD','%2',%3),('T2','PK01%2','%5','',0)"_s.arg(ago(record), ago(start))
+                 .arg(60 * (record - start))
+                 .arg(orderId, state));
+        told.clear();
+        answers = {VarnekLan::No};
+        for (const QString &typed : {u"400"_s, u"40"_s}) {
+            willType({typed});
+            press(u"cmdIns1Prod"_s);
+        }
+        return told.size() == 1;
+    };
+    EXPECT_TRUE(isAskedAfter(900, 30, u"PRO"_s)) << "it stood over night";
+    EXPECT_TRUE(isAskedAfter(30, 20, u"NORD"_s)) << "nobody has switched it on";
+    EXPECT_FALSE(isAskedAfter(900, 890, u"PRO"_s));
 }
 
 TEST_F(RecordingTest, ResultsMayNeedAnOrder) {

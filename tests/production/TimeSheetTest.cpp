@@ -183,6 +183,15 @@ TEST_F(TimeSheetTest, AStopGetsItsCauseWithThreeTouches) {
     EXPECT_EQ(periods(), u"0530 PRO 0700, 0700 TOOL 0720, 0720 PRO -"_s);
 }
 
+// Else "Enter" would pass over the next stop.
+TEST_F(TimeSheetTest, TheButtonKeepsTheKeysAfterACause) {
+    sheet.ShowIt({.machine = u"IM03"_s});
+    press(u"cmdTUJust"_s);
+    chooseState(u"TFAI"_s, u"MECH"_s);
+    EXPECT_EQ(periods(), u"0530 PRO 0700, 0700 MECH 0720, 0720 PRO -"_s);
+    EXPECT_EQ(sheet.focusWidget(), &control(u"cmdTUJust"_s));
+}
+
 // What was typed for another period, and is out of sight, does not move this one.
 TEST_F(TimeSheetTest, ACauseLeavesTheTimesOfTheStop) {
     sheet.ShowIt({.machine = u"IM03"_s});
