@@ -104,14 +104,16 @@ void frmCalendarTS::InsertFutureStatus(const QString &timeUsage) {
     }
     const ui::WaitCursor wait(this);
     QSet<QString> told;
+    bool ordersGoOn = false;
     for (const QString &one : machines()) {
         if (!plan(one, timeUsage, *period, comment, told))
             break;
-        if (state.TUType != Tius::Production && isWorkedIn(one, timeUsage, *period))
-            tellOnce(told, u"PlannedStateMovesNoOrder"_s, {state.DescByLang(program().person.Lang)});
+        ordersGoOn |= state.TUType != Tius::Production && isWorkedIn(one, timeUsage, *period);
     }
     txtDateFrom->setText(localform::shortDate(VarnekUtiCommon::StampToDate(period->start)));
     refresh();
+    if (ordersGoOn)
+        VarnekLan::ShowMessage(u"PlannedStateMovesNoOrder"_s, state.DescByLang(program().person.Lang));
 }
 
 // False when it could not be stored: nobody wants to hear that once for each machine.

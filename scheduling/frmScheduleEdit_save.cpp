@@ -417,6 +417,7 @@ void frmScheduleEdit::ExplodeRoute(double target, const QList<Rost> &steps) {
         operation.belongings.fields = fields;
         if (!m_planner->InsertNew(operation))
             break;
+        tellMissingStandard();
         Rost own = step;
         own.Id = modCommon::MakeUniqueName(program().device.CurrentDeviceId);
         own.Id2 = m_id;

@@ -6,9 +6,11 @@
 #include "core/db/requireAnswer.h"
 #include "core/lang/VarnekLan.h"
 #include "core/lang/confirmDeletion.h"
+#include "core/localstore/VarnecPDB.h"
 #include "core/system/ProgramState.h"
 #include "core/system/RunTimeError.h"
 #include "core/ui/gridBars.h"
+#include "data/area/LiMa.h"
 #include "data/machine/Mach.h"
 #include "data/machine/productStandards.h"
 #include "data/order/Scst.h"
@@ -273,6 +275,7 @@ private:
     Former *formerOf(const QString &orderId);
     bool findReplaced(const QString &orderId, QList<sche> &orders) const;
     sche originalOf(const ImportedOrder &row) const;
+    void followMachine(ImportedOrder &row) const;
     std::optional<sche> takePlace(Former &former, const ImportedOrder &row) const;
     bool import(ImportedOrder &row, const std::optional<sche> &replaced);
     void dropOtherLinks(const ImportedOrder &row, const QList<Scsc> &stored);
@@ -339,6 +342,7 @@ bool frmSchedule::FileImport::take(const QString &text, const QString &place, QS
         m_isReadable = false;
         return true;
     }
+    followMachine(*row);
     const QString orderId = row->planned.order.OrderId;
     Former *const former = m_replaces ? formerOf(orderId) : nullptr;
     if (m_replaces && !former) {
@@ -451,6 +455,19 @@ bool frmSchedule::FileImport::findReplaced(const QString &orderId, QList<sche> &
 sche frmSchedule::FileImport::originalOf(const ImportedOrder &row) const {
     const int shown = row.wasExported ? f.m_orders.rowOf(row.key) : -1;
     return shown >= 0 ? f.m_orders.order(shown) : m_originals.value(row.key.toUpper());
+}
+
+// Somebody may have put the machine into another area since the list was exported, and its orders with it.
+void frmSchedule::FileImport::followMachine(ImportedOrder &row) const {
+    sche &order = row.planned.order;
+    const sche original = originalOf(row);
+    if (original.Id_Line == order.Id_Line || original.Id_Mach() != order.Id_Mach() ||
+        order.Id_Mach().isEmpty() || LiMa::MachineBelongsToLine(true, order.Id_Mach(), order.Id_Line))
+        return;
+    requireAnswer();
+    order.Id_Line = original.Id_Line;
+    row.planned.texts.lineDescription =
+        VarnecPDB::LookupFieldValue(u"Line"_s, u"Id="_s + order.Id_Line, u"Desc"_s);
 }
 
 // Nothing: there is none any more.

@@ -116,9 +116,8 @@ QHash<QString, QStringList> FieldsToCopy(const sche &other, const QString &produ
     };
     QHash<QString, QStringList> values;
     for (const Field &field : std::as_const(modFields::fields())) {
-        const QStringList texts = typed.value(field.Var, field.ValueTexts);
-        if (!texts.isEmpty() && goesAlong(field))
-            values.insert(field.Var, texts);
+        if (goesAlong(field))
+            values.insert(field.Var, typed.value(field.Var, field.ValueTexts));
     }
     return values;
 }

@@ -126,7 +126,8 @@ public:
         texts = found(field);
         bool ask = isAsked(field, texts);
         if (const auto copied = modFields::answerFor(field, m_request.copied)) {
-            texts = *copied;
+            if (!copied->isEmpty())
+                texts = *copied;
             ask &= !m_request.isConfirmed;
         }
         if (!isPossible(index, texts)) {

@@ -27,8 +27,9 @@ struct NewValuesRequest : modFields::FieldsRequest {
     QString title;                 // of the questions
     QString subject;               // begins them, where several records are asked about in a row
     EnteredValues typed;           // by somebody for this record: they come first
-    EnteredValues copied; // from one that this record is made like, in place of default values: who would be
-                          // asked without them finds them proposed
+    // From one that this record is made like, in place of default values; without any, that one has none. Who
+    // would be asked else finds them proposed.
+    EnteredValues copied;
 };
 // Works on the current set: keep it with KeepFieldSet where it is needed afterwards. False: the operator
 // cancelled; the answers before stay.

@@ -216,6 +216,15 @@ TEST_F(OrderFilesTest, PartsThatTheFileLacksGoOnlyWhenThePlannerWantsIt) {
     }
 }
 
+TEST_F(OrderFilesTest, OrdersStayInTheNewAreaOfTheirMachine) {
+    exportPlan();
+    database().run(u"UPDATE z9lima SET Id_Line='Hall #2' WHERE Id_Mach='M10';"
+                   "UPDATE z9sche SET Id_Line='Hall #2' WHERE Id='b'"_s);
+    const QString before = plan();
+    importPlan();
+    EXPECT_EQ(plan(), before) << messages.texts.join(u'|').toStdString();
+}
+
 // Somebody has deleted the order and made another one with its number.
 TEST_F(OrderFilesTest, ARowDoesNotTakeThePlaceOfWhatOthersHaveMadeSince) {
     exportPlan();

@@ -177,6 +177,13 @@ TEST_F(NewFieldValuesTest, WhatIsCopiedTakesThePlaceOfDefaults) {
     EXPECT_THAT(asked, ElementsAre(u"NOTE:"_s));
     EXPECT_THAT(texts(entered),
                 ElementsAre(u"CUSTOMER=Smith"_s, u"COLOUR=red"_s, u"PACK=bag"_s, u"NOTE=!"_s));
+    asked.clear();
+    request.copied[1].values.clear(); // the other one has none
+    request.copied << FieldAnswer{{}, u"NOTE"_s, {}};
+    EXPECT_TRUE(AskFields(request, entered));
+    EXPECT_TRUE(asked.isEmpty());
+    EXPECT_THAT(texts(entered),
+                ElementsAre(u"CUSTOMER=Smith"_s, u"COLOUR=black"_s, u"PACK=bag"_s, u"NOTE="_s));
 }
 
 // All choices go on to the next record, and what an answer rules out is asked for again.
