@@ -24,15 +24,16 @@ class Colors {
 public:
     explicit Colors(int scheme) : m_scheme(scheme) {}
     QString role(int role) const { return text(value(role)); }
-    // Of a line: seen on the background.
+    // Of a line: as far as it takes to be seen on the background.
     QString line(int role) const {
-        constexpr int clear = 80;
-        const int color = value(role), background = value(backgroundRole());
-        if (std::abs(brightness(color) - brightness(background)) >= clear)
-            return text(color);
-        int mixed = 0;
-        for (const int shift : {0, 8, 16})
-            mixed |= (((color >> shift & 255) * 2 + (isDark() ? 255 : 0) * 3) / 5) << shift;
+        constexpr int clear = 90, steps = 5;
+        const int color = value(role), ink = isDark() ? 255 : 0, behind = brightness(value(backgroundRole()));
+        int mixed = color;
+        for (int step = 1; std::abs(brightness(mixed) - behind) < clear; ++step) {
+            mixed = 0;
+            for (const int shift : {0, 8, 16})
+                mixed |= (((color >> shift & 255) * (steps - step) + ink * step) / steps) << shift;
+        }
         return text(mixed);
     }
     QString background() const { return role(backgroundRole()); }
@@ -44,10 +45,8 @@ public:
 
 private:
     int value(int role) const { return modCommon::GetThemeColor(m_scheme, role); }
-    int backgroundRole() const {
-        return modCommon::IsDarkScheme(m_scheme) ? modCommon::GREY_DARK : modCommon::WHITE;
-    }
-    bool isDark() const { return brightness(value(backgroundRole())) < 140; }
+    bool isDark() const { return modCommon::IsDarkScheme(m_scheme); }
+    int backgroundRole() const { return isDark() ? modCommon::GREY_DARK : modCommon::WHITE; }
     static int brightness(int color) {
         return (299 * (color & 255) + 587 * (color >> 8 & 255) + 114 * (color >> 16 & 255)) / 1000;
     }
@@ -323,39 +322,33 @@ void Chart::drawProducts() {
 
 // What was made, beside what could have been made and what is expected.
 void Chart::drawPath() {
-    const std::pair<QDateTime, double> zero{start(), 0};
-    QList<std::pair<QDateTime, double>> most{zero}, expected{zero}, good{zero};
-    for (const Tstu &period : std::as_const(m_recorded.periods)) {
-        const QDateTime begin = std::max(m_from, VarnekUtiCommon::StampToDate(period.StartTime()));
-        const QDateTime end =
-            period.EndTime.isEmpty() ? m_known : VarnekUtiCommon::StampToDate(period.EndTime);
-        const QDateTime until = std::min(end, m_known);
-        const QDateTime counted = m_recorded.countedIn(period, begin, until);
-        const auto possible = machineFigures::possibleIn(m_recorded.records, begin, counted);
-        for (auto [curve, pieces] :
-             {std::pair(&most, possible.pieces), std::pair(&expected, possible.expected)}) {
-            const double sum = curve->last().second + pieces;
-            *curve << std::pair(std::min(counted, until), sum) << std::pair(until, sum);
-        }
+    // A record counts from its second on. Of what can't be told apart only the last moment is drawn.
+    QList<QDateTime> moments{start(), m_known};
+    for (const Tstu &period : std::as_const(m_recorded.periods))
+        moments << std::max(m_from, VarnekUtiCommon::StampToDate(period.StartTime()));
+    for (const auto &record : m_recorded.made())
+        moments << std::min(m_known, record.when.addSecs(1));
+    std::ranges::sort(moments);
+    QMap<int, QDateTime> points;
+    for (const QDateTime &moment : std::as_const(moments))
+        points.insert(qRound(x(moment)), moment);
+
+    machineFigures::Sums sums;
+    QDateTime since = m_from;
+    QList<QPointF> most, expected, good;
+    for (const auto &[point, moment] : points.asKeyValueRange()) {
+        sums += m_recorded.sums(since, moment);
+        since = moment;
+        most << QPointF(point, sums.possiblePieces);
+        expected << QPointF(point, sums.expectedPieces);
+        good << QPointF(point, std::max(0.0, sums.goodPieces)); // scrap may come first
     }
-    double bad = 0; // was recorded as good before
-    for (const auto &record : m_recorded.made()) {
-        const double pieces = record.isGood ? record.quantity : -record.quantity;
-        good.append({record.when, good.last().second + pieces});
-        bad += record.isGood ? 0 : record.quantity;
-    }
-    good.append({m_known, good.last().second});
-    scaleTo(std::max(most.last().second, good.last().second + bad));
+    scaleTo(std::max(sums.possiblePieces, sums.pieces));
     drawAxes();
-    const auto curve = [&](const QString &color, int width, const auto &values) {
-        QList<QPointF> points;
-        for (const auto &[time, value] : values) {
-            const QPointF point(qRound(x(time)), y(std::max(0.0, value))); // scrap may come first
-            if (!points.isEmpty() && points.last().x() == point.x()) // a year has far more than can be seen
-                points.removeLast();
-            points << point;
-        }
-        m_text.line(color, width, points);
+    const auto curve = [&](const QString &color, int width, QList<QPointF> values) {
+        for (QPointF &value : values)
+            value.setY(y(value.y()));
+        m_text.line(color, width, values);
     };
     const QString maximum = m_colors.middle(), target = m_colors.line(modCommon::GREEN_DARK),
                   made = m_colors.line(modCommon::BLUE);
@@ -365,12 +358,10 @@ void Chart::drawPath() {
     const auto entry = [&](const char *key, double value) {
         return word(key) + u' ' + localform::glanceText(value);
     };
-    const auto figures = m_recorded.figures(m_from, m_known);
-    drawLegend(
-        {{made, entry("PathControlGood", figures.goodPieces)},
-         {target, entry("PathControlTarget", figures.expectedPieces)},
-         {maximum, entry("PathControlMaximum", figures.possiblePieces)},
-         {m_colors.role(modCommon::RED), entry("PathControlBad", figures.pieces - figures.goodPieces)}});
+    drawLegend({{made, entry("PathControlGood", sums.goodPieces)},
+                {target, entry("PathControlTarget", sums.expectedPieces)},
+                {maximum, entry("PathControlMaximum", sums.possiblePieces)},
+                {m_colors.role(modCommon::RED), entry("PathControlBad", sums.pieces - sums.goodPieces)}});
 }
 
 // --- Values in equal parts of the period

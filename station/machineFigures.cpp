@@ -242,7 +242,7 @@ static double recordEvery() {
 
 // A good record stands for the time in production since the one before it, also beyond a stop or the start of
 // a shift. What can't have been made since then was typed together with it, and shares its time.
-static void place(const ProductionClock &clock, QList<Record> &records) {
+static void place(const ProductionClock &clock, const QDateTime &from, QList<Record> &records) {
     constexpr double fastest = 2; // times its standard; people also round what they count
     std::optional<double> last;
     double since = 0, first = std::numeric_limits<double>::lowest(); // of those that were typed together
@@ -251,6 +251,7 @@ static void place(const ProductionClock &clock, QList<Record> &records) {
             continue;
         record.done = clock.at(record.when);
         const double before = last.value_or(std::max(0.0, record.done - recordEvery()));
+        record.since = record.done - last.value_or(clock.at(from)); // nobody knows of earlier ones
         const double needed = std::max(0.0, record.quantity * record.secondsPerPiece);
         if (record.done - before > needed / fastest || record.done - first >= recordEvery()) {
             since = before;
@@ -261,8 +262,8 @@ static void place(const ProductionClock &clock, QList<Record> &records) {
     }
 }
 
-// What the machine makes now. The next record may take as long as the last one did; until then the machine
-// goes on as in the same time before.
+// What the machine makes now. The next record may take as long as the last one did, and as one piece takes;
+// until then the machine goes on as in the same time before.
 static QList<Record> presentOf(const Mach &machine, const QList<Record> &records, double &nextWithin) {
     const QDateTime oneDay = Regional::SafeNow().addYears(1);
     const Standard standard(machine);
@@ -271,7 +272,7 @@ static QList<Record> presentOf(const Mach &machine, const QList<Record> &records
                            .isGood = true,
                            .secondsPerPiece = modCommon::SafeDivide(standard.cycleT, standard.cycleQ)}};
     const auto last = std::find_if(records.rbegin(), records.rend(), std::mem_fn(&Record::hasGoodPieces));
-    nextWithin = recordEvery();
+    nextWithin = std::max(recordEvery(), present.first().secondsPerPiece);
     if (last == records.rend())
         return present;
     nextWithin = std::max(nextWithin, last->done - last->begun);
@@ -326,23 +327,23 @@ Targets targetsOf(const Mach &machine, const QString &product) {
     return machine;
 }
 
-Possible possibleIn(const QList<Record> &records, const QDateTime &begin, const QDateTime &end) {
-    Possible possible;
-    QDateTime since = begin;
-    const auto next =
-        std::upper_bound(records.begin(), records.end(), begin,
-                         [](const QDateTime &moment, const Record &one) { return moment < one.when; });
-    for (auto record = next; record != records.end() && since < end; ++record) {
+// What the machine could have made in some seconds, by the standard of what it made then.
+static void addPossible(Sums &sums, const Record &record, double seconds) {
+    const double pieces = modCommon::SafeDivide(seconds, record.secondsPerPiece);
+    sums.possiblePieces += pieces;
+    sums.expectedPieces += pieces * record.expected;
+}
+
+// While it stood: each moment belongs to the next good record.
+static void addPossible(Sums &sums, const QList<Record> &records, QDateTime since, const QDateTime &end) {
+    for (auto record = std::ranges::upper_bound(records, since, {}, &Record::when);
+         record != records.end() && since < end; ++record) {
         if (!record->isGood)
             continue;
         const QDateTime until = std::min(record->when, end);
-        const double pieces =
-            modCommon::SafeDivide(double(clockwork::secondsBetween(since, until)), record->secondsPerPiece);
-        possible.pieces += pieces;
-        possible.expected += pieces * record->expected;
+        addPossible(sums, *record, double(clockwork::secondsBetween(since, until)));
         since = until;
     }
-    return possible;
 }
 
 Standard::Standard(const Mach &machine)
@@ -382,14 +383,6 @@ double ProductionClock::at(const QDateTime &moment) const {
     return run.before + double(clockwork::secondsBetween(run.begin, end));
 }
 
-QDateTime Recorded::countedIn(const Tstu &period, const QDateTime &begin, const QDateTime &end) const {
-    const int type = types.value(period.Id_TU, Tius::Failure);
-    if (type >= Tius::Unscheduled)
-        return begin;
-    const double awaited = type == Tius::Production ? clock.at(end) - std::max(counted, clock.at(begin)) : 0;
-    return end.addSecs(-qint64(std::max(0.0, awaited)));
-}
-
 Sums Recorded::sums(const QDateTime &begin, const QDateTime &end) const {
     Sums sums;
     const Tstu *failure = nullptr; // the last one; an order may have parted it
@@ -403,9 +396,8 @@ Sums Recorded::sums(const QDateTime &begin, const QDateTime &end) const {
         if (part <= 0 || type > Tius::Unscheduled)
             continue;
         sums.seconds[size_t(type)] += double(part);
-        const Possible possible = possibleIn(records, since, countedIn(period, since, std::min(until, end)));
-        sums.possiblePieces += possible.pieces;
-        sums.expectedPieces += possible.expected;
+        if (type != Tius::Production && type != Tius::Unscheduled)
+            addPossible(sums, records, since, std::min(until, end));
         if (type != Tius::Failure)
             continue;
         sums.failures += !failure || failure->Id_TU != period.Id_TU || failure->EndTime != period.StartTime();
@@ -433,7 +425,10 @@ Sums Recorded::sums(const QDateTime &begin, const QDateTime &end) const {
             continue;
         sums.pieces += record->isGood ? record->quantity : 0;
         sums.goodPieces += record->isGood ? record->quantity : -record->quantity;
+        addPossible(sums, *record, record->since);
     }
+    if (const double late = to - std::max(from, lateFrom); late > 0)
+        addPossible(sums, *std::ranges::lower_bound(records, until, {}, &Record::when), late);
     return sums;
 }
 
@@ -452,12 +447,12 @@ Recorded::Recorded(const Mach &machine, const QHash<QString, int> &types, const 
     periods = machineFigures::periods(machine.Id, earliest, latest);
     clock = {periods, types};
     judge(machine, periods, types, earliest, records);
-    place(clock, records);
+    place(clock, from, records);
     answers.require();
     for (const Record &record : std::as_const(records))
-        counted = std::max(counted, record.done);
+        lateFrom = std::max(lateFrom, record.done);
     records += presentOf(machine, records, nextWithin);
-    counted = std::max(counted, clock.at(to) - nextWithin);
+    lateFrom += nextWithin;
     records.remove(0, before.size());
     periods.removeIf([&](const Tstu &one) {
         return one.StartTime() >= last || (!one.EndTime.isEmpty() && one.EndTime <= first);

@@ -13,7 +13,7 @@ struct Sums {
     double secondsNeeded = 0;  // for these, by their standards
     double pieces = 0;         // all that were recorded; scrap and rework were recorded as good before
     double goodPieces = 0;     // what is still good of them, as orders count it
-    double possiblePieces = 0; // in the time that counts
+    double possiblePieces = 0; // in the time for which they stand, and while the machine stood
     double expectedPieces = 0; // of them, by the limits of the products
     // Failures at the borders of the time: the same one may go on there.
     QString failureBefore;
@@ -61,6 +61,7 @@ struct Record {
     // Good pieces were made between these seconds of the machine's production clock.
     double begun = 0;
     double done = 0;
+    double since = 0; // seconds in production since the good pieces before
 };
 
 // With its state, and the cycle of what it makes now: that of its order goes before the standard.
@@ -80,12 +81,6 @@ struct Standard {
     double cycleT = 0;                      // seconds for
     double cycleQ = 0;                      // so many pieces
 };
-// What the machine could have made, with the standards of what it made then.
-struct Possible {
-    double pieces = 0;
-    double expected = 0; // of them
-};
-Possible possibleIn(const QList<Record> &records, const QDateTime &begin, const QDateTime &end);
 
 // Goes while the machine produces, and stands while it doesn't.
 class ProductionClock {
@@ -114,9 +109,6 @@ struct Recorded {
     Figures figures(const QDateTime &begin, const QDateTime &end) const { return Figures(sums(begin, end)); }
     // The records of the time itself.
     QList<Record> made() const;
-    // Until when a time in one state counts for what could have been made. What is made since the last count
-    // comes with the next one.
-    QDateTime countedIn(const Tstu &period, const QDateTime &begin, const QDateTime &end) const;
 
     QHash<QString, int> types; // of the time usages
     QList<Tstu> periods;
@@ -127,7 +119,7 @@ struct Recorded {
     ProductionClock clock;
     QDateTime until;
     double nextWithin = 0; // seconds in production: a later record is late
-    double counted = 0;    // until that second of the clock; from then on the next record is awaited
+    double lateFrom = 0;   // since that second of the clock the next record is
 };
 
 } // namespace machineFigures

@@ -164,6 +164,18 @@ TEST_F(MachineFiguresTest, AMachineGoesOnUntilItsNextRecordIsLate) {
     EXPECT_NEAR(at(u"100000"_s).performance, 0.5, 1e-9) << "they were made since ten to eight";
 }
 
+TEST_F(MachineFiguresTest, APieceThatTakesLongIsNotLate) {
+    state(u"z9tstu"_s, u"20240515060000"_s, {}, u"PRO"_s);
+    for (const QString &time : {u"075500"_s, u"080000"_s})
+        made(u"z9tspr"_s, u"20240515"_s + time, u"A"_s);
+    machine.State.CycleT = 2400; // now
+    machine.State.CycleQ = 1;
+    clockwork::freezeAt(VarnekUtiCommon::StampToDate(u"20240515083500"_s));
+    const Figures soFar = figures(u"20240515080001"_s, u"20240515083500"_s);
+    EXPECT_NEAR(soFar.performance, 1, 1e-9);
+    EXPECT_EQ(soFar.possiblePieces, 0);
+}
+
 // A shift begins at eight, and a short stop soon after it: both have their own records. Tables are by time.
 TEST_F(MachineFiguresTest, ShortRecordsAreAsFastAsLongOnes) {
     state(u"z9tstu"_s, u"20240515060000"_s, u"20240515080200"_s, u"PRO"_s);
@@ -259,27 +271,32 @@ TEST_F(MachineFiguresTest, OfEachProductIsExpectedWhatItsLimitsSay) {
     state(u"z9tstu"_s, u"20240515080000"_s, {}, u"PRO"_s);
     made(u"z9tspr"_s, u"20240515090000"_s, u"A"_s); // 10 seconds each
     made(u"z9tspr"_s, u"20240515100000"_s, u"B"_s); // 30
-    const QString from = u"20240515080000"_s;
-    auto records = recorded(from, u"20240515120000"_s).records;
-    machineFigures::expect(machine, records);
-    const auto possible = machineFigures::possibleIn(records, VarnekUtiCommon::StampToDate(from),
-                                                     VarnekUtiCommon::StampToDate(u"20240515100000"_s));
-    EXPECT_NEAR(possible.pieces, 360 + 120, 1e-6);
-    EXPECT_NEAR(possible.expected, 180 + 108, 1e-4);
+    auto all = recorded(u"20240515080000"_s, u"20240515100001"_s);
+    machineFigures::expect(machine, all.records);
+    const auto sums = all.sums(VarnekUtiCommon::StampToDate(u"20240515080000"_s), all.until);
+    EXPECT_NEAR(sums.possiblePieces, 360 + 120, 1e-6);
+    EXPECT_NEAR(sums.expectedPieces, 180 + 108, 1e-4);
 }
 
-// Pieces of the last minutes come with the next count: until that one is late, nothing is missing.
-TEST_F(MachineFiguresTest, WhatIsPossibleEndsWithTheLastCount) {
-    state(u"z9tstu"_s, u"20240515080000"_s, {}, u"PRO"_s);
-    for (const QString &time : {u"0900"_s, u"0920"_s, u"0940"_s})
+// Each count stands for the time since the one before, also beyond a stop or the start of a shift, here at
+// ten past nine. Until the next one is late, nothing is missing.
+TEST_F(MachineFiguresTest, WhatWasPossibleComesWithTheCount) {
+    state(u"z9tstu"_s, u"20240515080000"_s, u"20240515092500"_s, u"PRO"_s);
+    state(u"z9tstu"_s, u"20240515092500"_s, u"20240515093500"_s, u"STOP"_s);
+    state(u"z9tstu"_s, u"20240515093500"_s, {}, u"PRO"_s);
+    for (const QString &time : {u"0840"_s, u"0900"_s, u"0920"_s, u"0950"_s})
         made(u"z9tspr"_s, u"20240515"_s + time + u"00"_s, u"A"_s, {}, 120);
     machine.State.CycleT = 10;
     machine.State.CycleQ = 1;
-    for (const auto &[minutes, pieces] : {std::pair(45, 240), {60, 240}, {90, 420}}) {
-        clockwork::freezeAt(QDateTime({2024, 5, 15}, {9, 0}, Qt::UTC).addSecs(60 * minutes));
-        EXPECT_EQ(figures(u"20240515090000"_s, VarnekUtiCommon::GetNowStamp()).possiblePieces, pieces)
-            << minutes;
-    }
+    const auto possible = [&](const QString &from, const QString &to) {
+        clockwork::freezeAt(VarnekUtiCommon::StampToDate(u"20240515"_s + to));
+        return figures(u"20240515"_s + from, u"20240515"_s + to).possiblePieces;
+    };
+    EXPECT_EQ(possible(u"091000"_s, u"091500"_s), 0);
+    EXPECT_EQ(possible(u"091000"_s, u"092100"_s), 120);
+    EXPECT_EQ(possible(u"091000"_s, u"100000"_s), 120 + 60 + 120);
+    EXPECT_EQ(possible(u"093000"_s, u"100000"_s), 30 + 120);
+    EXPECT_EQ(possible(u"091000"_s, u"104000"_s), 120 + 60 + 120 + 180) << "late for half an hour";
 }
 
 // What a shift of last week could have made doesn't depend on what the machine makes today.
