@@ -1,7 +1,7 @@
 // Live records are searched a limited number of days back from a moment, and forth: the option RealTimeDays.
 #pragma once
 #include "core/common/VarnekUtiCommon.h"
-#include "core/db/EDB.h"
+#include "core/db/Record.h"
 #include "core/db/keyRange.h"
 #include "core/system/ProgramState.h"
 
@@ -50,6 +50,26 @@ inline bool isArchived(const QString &table, const QString &id, const QString &s
 // The statement for the last record that fulfils the condition, with all its columns, as long as it counts at
 // the moment. It may have gone to history.
 QString latest(const QString &table, const QString &condition, const QString &moment);
+
+// Of each machine the last record before the moment, with one question for all of them. The further condition
+// begins with AND.
+template <typename T>
+QList<T> latestOfEach(const QString &table, const QStringList &machines, const QString &moment,
+                      const QString &condition = {}) {
+    constexpr qsizetype atOnce = 100; // that one statement takes
+    QList<T> records;
+    for (qsizetype first = 0; first < machines.size(); first += atOnce) {
+        QStringList each;
+        for (const QString &machine : machines.mid(first, atOnce))
+            each << QStringLiteral("SELECT * FROM (%1) r")
+                        .arg(
+                            latest(table, machineRange(machine, before(moment), moment) + condition, moment));
+        records += record::loadFrom<T>(each.join(QStringLiteral(" UNION ALL ")));
+        if (edb().GetLastError(0) != EDB::Success)
+            return {}; // a part would pass for all
+    }
+    return records;
+}
 
 // The machine's records that count at the moment; the last one is in force.
 inline QString until(const QString &machine, const QString &moment) {

@@ -19,8 +19,7 @@ inline EdbQuery inForce(const QString &table, const QString &machine, const QStr
 // The one in force just before the start, then those from the start until before the end; also long ago.
 template <typename T>
 QList<T> ofPeriod(const QString &table, const QString &machine, const QString &start, const QString &end) {
-    QList<T> records = record::loadFrom<T>(
-        realTime::latest(table, machineRange(machine, realTime::before(start), start), start));
+    QList<T> records = realTime::latestOfEach<T>(table, {machine}, start);
     for (const QString &each : realTime::tablesSince(table, start))
         records += record::load<T>({.table = each, .where = machineRange(machine, start, end)});
     std::ranges::stable_sort(records, {}, &T::MachDate); // some of a day may have gone there before others
@@ -31,16 +30,7 @@ QList<T> ofPeriod(const QString &table, const QString &machine, const QString &s
 template <typename T>
 QHash<QString, QList<T>> ofMachines(const QStringList &machines, const QString &start, const QString &end) {
     const QString code = QLatin1StringView(T::table);
-    QList<T> records;
-    constexpr qsizetype machinesAtOnce = 100; // that one statement takes
-    for (qsizetype first = 0; first < machines.size(); first += machinesAtOnce) {
-        QStringList before;
-        for (const QString &machine : machines.mid(first, machinesAtOnce))
-            before << QStringLiteral("SELECT * FROM (%1) r")
-                          .arg(realTime::latest(code, machineRange(machine, realTime::before(start), start),
-                                                start));
-        records += record::loadFrom<T>(before.join(QStringLiteral(" UNION ALL ")));
-    }
+    QList<T> records = realTime::latestOfEach<T>(code, machines, start);
     for (const QString &table : machines.isEmpty() ? QStringList() : realTime::tablesSince(code, start))
         records += record::load<T>({.table = table, .where = machineRanges(machines, start, end)});
     std::ranges::stable_sort(records, {}, &T::MachDate);

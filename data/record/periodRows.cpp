@@ -28,8 +28,6 @@ namespace {
 
 constexpr qsizetype mostRows = 32768;
 
-const QString latestFirst = u"MachDate DESC,Id DESC"_s;
-
 // Written so that the server looks at the values of each record, not at all values of the field.
 QString hasField(const QString &table, const std::pair<QString, QString> &field) {
     return u" AND (SELECT COUNT(*) FROM %4 v WHERE v.Id2=%1.Id AND LOCATE(%2,v.Val)>0 AND "
@@ -52,19 +50,6 @@ QList<Record> loadFromAll(const QString &table, const modMain::PeriodRows &perio
     std::ranges::stable_sort(records, {}, &Record::MachDate);
     records.resize(std::min(records.size(), mostRows));
     return records;
-}
-
-// What holds at the beginning of the period.
-template <typename Record, typename Load>
-QList<Record> latestBefore(const QString &table, const modMain::PeriodRows &period, const Load &load) {
-    const QStringList tables =
-        period.withHistory ? realTime::tablesSince(table, realTime::before(period.from)) : QStringList{table};
-    QList<Record> latest;
-    for (const QString &each : tables | std::views::reverse) {
-        if (latest.isEmpty() && wasAnswered())
-            latest = load(each);
-    }
-    return latest;
 }
 
 // Who changed the record last, and when; both empty for who never did.
@@ -210,37 +195,18 @@ int modMain::secondsSoFar(const Tstu &period) {
 
 QList<ListedPeriod> modMain::LoadTimeUsages(const QString &table, const PeriodRows &period, bool onlyOpen) {
     const QStringList machines = period.machine.split(u',');
-    const bool alsoEarlier = onlyOpen && period.lookBack; // what has begun before, and goes on
-    QString condition = onlyOpen ? u" AND Secs=0"_s : QString();
-    if (alsoEarlier)
-        condition += u" AND (EndTime='' OR RIGHT(MachDate,14)>=%1)"_s.arg(sqlText(period.from));
-    const QString first = alsoEarlier ? realTime::before(period.from) : period.from;
     QList<Tstu> periods = loadFromAll<Tstu>(table, period, [&](const QString &source) {
         return record::load<Tstu>({.table = source,
-                                   .where = machineRanges(machines, first, period.to) + condition,
+                                   .where = machineRanges(machines, period.from, period.to) +
+                                            (onlyOpen ? u" AND Secs=0"_s : QString()),
                                    .limit = int(mostRows)});
     });
-    QSet<QString> known; // machines that begin with a period of their own
-    for (const Tstu &one : std::as_const(periods)) {
-        if (one.StartTime() == period.from && one.EndTime != period.from)
-            known << one.Id_Process().toUpper();
-    }
-    QList<Tstu> earlier;
-    for (const QString &machine : period.lookBack && !onlyOpen ? machines : QStringList()) {
-        if (known.contains(machine.toUpper()))
-            continue;
-        earlier += latestBefore<Tstu>(table, period, [&](const QString &source) {
-            return record::load<Tstu>(
-                {.table = source,
-                 .where =
-                     machineRange(machine, realTime::before(period.from), period.from) + Tstu::HoldsTime(),
-                 .orderBy = latestFirst,
-                 .limit = 1});
+    if (period.lookBack && wasAnswered()) {
+        QList<Tstu> goingOn = realTime::latestOfEach<Tstu>(table, machines, period.from, Tstu::HoldsTime());
+        goingOn.removeIf([&](const Tstu &one) {
+            return !one.EndTime.isEmpty() && (onlyOpen || one.EndTime <= period.from);
         });
-    }
-    earlier.removeIf([&](const Tstu &one) { return !one.EndTime.isEmpty() && one.EndTime < period.from; });
-    if (!earlier.isEmpty()) {
-        periods = earlier + periods;
+        periods = wasAnswered() ? goingOn + periods : QList<Tstu>(); // a part would pass for all
         std::ranges::stable_sort(periods, {}, &Tstu::MachDate);
     }
     QList<ListedPeriod> rows;
@@ -279,14 +245,16 @@ QList<ListedProduction> modMain::LoadProductions(const PeriodRows &period, const
     };
     QList<Tspr> records = loadFromAll<Tspr>(u"TSPR"_s, period, load);
     if (records.isEmpty() && period.lookBack && filter.condition.isEmpty()) {
-        records = latestBefore<Tspr>(u"TSPR"_s, period, [&](const QString &table) {
-            return record::load<Tspr>(
-                {.table = table,
-                 .where = machineRange(period.machine, realTime::before(period.from), period.from) +
-                          u" AND "_s + IsOfProdType(table, GoodProduct),
-                 .orderBy = latestFirst,
-                 .limit = 1});
-        });
+        const QString oldest = realTime::before(period.from);
+        const QStringList tables = realTime::tablesSince(u"TSPR"_s, oldest);
+        for (const QString &table : tables | std::views::reverse) {
+            if (records.isEmpty() && wasAnswered())
+                records = record::load<Tspr>({.table = table,
+                                              .where = machineRange(period.machine, oldest, period.from) +
+                                                       u" AND "_s + IsOfProdType(table, GoodProduct),
+                                              .orderBy = u"MachDate DESC,Id DESC"_s,
+                                              .limit = 1});
+        }
         records.removeIf([&](const Tspr &last) {
             return (filter.onlyPaused && last.Paused != 1) ||
                    !last.PN.contains(filter.orderNumber, Qt::CaseInsensitive);
