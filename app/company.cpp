@@ -3,6 +3,7 @@
 #include "app/questions.h"
 #include "comm/VarnekBuff.h"
 #include "comm/waitingChanges.h"
+#include "core/common/modCommon.h"
 #include "core/lang/VarnekLan.h"
 #include "core/localstore/VarnecPDB.h"
 #include "core/localstore/modDatabases.h"
@@ -90,9 +91,10 @@ void useDeviceSettings() {
     const QString resize = VarnecPDB::PdbGetValue(u"Opti"_s, u"Resize"_s);
     if (!resize.isEmpty() && device.AllowMin != 0)
         device.Resize = quint8(resize.toInt());
+    // By day or by night, as somebody has chosen it here.
     const QString theme = VarnecPDB::PdbGetValue(u"Opti"_s, u"Theme"_s);
     if (!theme.isEmpty())
-        device.Theme = quint8(theme.toInt());
+        device.Theme = quint8(modCommon::SchemeWith(device.Theme, modCommon::IsDarkScheme(theme.toInt())));
     const int formerSize = program().device.Resize;
     SetCurrentDevice(device);
     ChangeTheme(device.Theme);

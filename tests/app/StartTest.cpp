@@ -58,6 +58,12 @@ TEST_F(StartTest, EndsInTheFirstFieldOfTheLogIn) {
     EXPECT_EQ(program().device.Theme, 2);
     ASSERT_TRUE(focused());
     EXPECT_EQ(focused()->name(), u"txtUser"_s);
+
+    // Somebody likes it dark here, and an administrator has changed the colours.
+    VarnecPDB::PdbSetValue(u"Opti"_s, u"Theme"_s, u"2"_s);
+    database().run(u"UPDATE z9devi SET Theme=4"_s);
+    ASSERT_TRUE(modMain::Main({}));
+    EXPECT_EQ(program().device.Theme, 5);
 }
 
 TEST_F(StartTest, TakesTheOptionsThatCameWithTheProgramOnce) {
