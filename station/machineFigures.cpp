@@ -18,6 +18,8 @@
 #include "station/Settings.h"
 #include "station/database.h"
 
+#include <ranges>
+
 using namespace Qt::StringLiterals;
 
 namespace machineFigures {
@@ -262,7 +264,7 @@ static void place(const ProductionClock &clock, const QDateTime &from, QList<Rec
     }
 }
 
-// What the machine makes now. The next record may take as long as the last one did, and as one piece takes;
+// What the machine makes now. The next record may take as long as the last ones did, and as one piece takes;
 // until then the machine goes on as in the same time before.
 static QList<Record> presentOf(const Mach &machine, const QList<Record> &records, double &nextWithin) {
     const QDateTime oneDay = Regional::SafeNow().addYears(1);
@@ -275,7 +277,10 @@ static QList<Record> presentOf(const Mach &machine, const QList<Record> &records
     nextWithin = std::max(recordEvery(), present.first().secondsPerPiece);
     if (last == records.rend())
         return present;
-    nextWithin = std::max(nextWithin, last->done - last->begun);
+    constexpr int some = 3; // whoever counts each hour does so before a stop, too
+    for (const Record &one :
+         records | std::views::reverse | std::views::filter(&Record::hasGoodPieces) | std::views::take(some))
+        nextWithin = std::max(nextWithin, one.done - one.begun);
     for (Record next : records) {
         if (!next.hasGoodPieces() || next.done + nextWithin <= last->done)
             continue;

@@ -77,12 +77,12 @@ TEST_F(LocateTest, FindsWhatOneMachineOrAllMachinesDid) {
               stored(u"tstu"_s, u"1"_s) + database().run(u"SELECT COUNT(*) FROM z9mach"_s).toInt());
     control<ui::CheckBox>("chkOpened").setValue(ui::CheckTicked);
     press("cmdSearch");
-    const int running = stored(u"tstu"_s, u"Secs=0"_s);
-    EXPECT_EQ(count("mshTimeUsages"), running);
+    EXPECT_EQ(count("mshTimeUsages"), stored(u"tstu"_s, u"Secs=0"_s));
+    database().run(u"DELETE FROM z9tstu WHERE MachDate LIKE 'IM04%'"_s);
     database().run(u"INSERT INTO z9tstu (Id,MachDate,Id_TU) VALUES ('SINCE',CONCAT('IM04',DATE_FORMAT('%1'-"
                    "INTERVAL 1 DAY,'%Y%m%d120000')),'FAI')"_s.arg(lastDay));
     press("cmdSearch");
-    EXPECT_EQ(count("mshTimeUsages"), running + 1) << "has begun before, and goes on";
+    EXPECT_EQ(count("mshTimeUsages"), stored(u"tstu"_s, u"Secs=0"_s) + 1) << "has begun before, and goes on";
 
     // Who opens it for an order sees its production on those machines at once.
     const QString order = database()

@@ -164,10 +164,21 @@ TEST_F(MachineFiguresTest, AMachineGoesOnUntilItsNextRecordIsLate) {
     EXPECT_NEAR(at(u"100000"_s).performance, 0.5, 1e-9) << "they were made since ten to eight";
 }
 
+// People count each hour, and when the machine stops.
+TEST_F(MachineFiguresTest, AfterAStopPeopleHaveAsMuchTimeAsEver) {
+    state(u"z9tstu"_s, u"20240515060000"_s, u"20240515080500"_s, u"PRO"_s);
+    state(u"z9tstu"_s, u"20240515080500"_s, u"20240515081500"_s, u"STOP"_s);
+    state(u"z9tstu"_s, u"20240515081500"_s, {}, u"PRO"_s);
+    for (const auto &[time, quantity] : {std::pair(u"0700"_s, 288), {u"0800"_s, 288}, {u"0805"_s, 24}})
+        made(u"z9tspr"_s, u"20240515"_s + time + u"00"_s, u"A"_s, {}, quantity);
+    clockwork::freezeAt(VarnekUtiCommon::StampToDate(u"20240515091000"_s));
+    EXPECT_NEAR(figures(u"20240515081500"_s, u"20240515091000"_s).performance, 0.8, 1e-9);
+}
+
 TEST_F(MachineFiguresTest, APieceThatTakesLongIsNotLate) {
     state(u"z9tstu"_s, u"20240515060000"_s, {}, u"PRO"_s);
-    for (const QString &time : {u"075500"_s, u"080000"_s})
-        made(u"z9tspr"_s, u"20240515"_s + time, u"A"_s);
+    for (int minutes = 0; minutes < 50; minutes += 5)
+        made(u"z9tspr"_s, VarnekUtiCommon::StampAfter(u"20240515080000"_s, -60 * minutes), u"A"_s);
     machine.State.CycleT = 2400; // now
     machine.State.CycleQ = 1;
     clockwork::freezeAt(VarnekUtiCommon::StampToDate(u"20240515083500"_s));
