@@ -54,8 +54,11 @@ void frmCalendar::open(ui::Widget *dateBox, TimePart time, bool above) {
     qApp->installEventFilter(this);
     afdDate->setLocale(QLocale(program().language.CurrentLanguage)); // names of months and days
     m_dateBox = dateBox;
-    if (const auto *text = qobject_cast<ui::TextBox *>(dateBox))
+    if (auto *text = qobject_cast<ui::TextBox *>(dateBox)) {
+        if (time == NoTime)
+            VarnekUti::SelectAllText(text); // who types writes another date, not into this one
         m_selection = {text->selStart(), text->selLength()};
+    }
     m_time = time;
     showTime();
     readBox();

@@ -92,9 +92,9 @@ std::optional<int> samplesOf(const Meas &measure, const QString &since = {}) {
 
 // That samples were judged by or taken with. First limits take nothing away.
 bool replacesPast(const Meas &former, const Meas &typed) {
-    const bool hasControl = former.LCL < former.UCL;
-    return (former.hasTolerance() && (typed.LL != former.LL || typed.UL != former.UL)) ||
-           (hasControl && (typed.LCL != former.LCL || typed.UCL != former.UCL)) ||
+    return (former.hasTolerance() &&
+            (!typed.hasTolerance() || typed.LL != former.LL || typed.UL != former.UL)) ||
+           (former.hasControlLimits() && (typed.LCL != former.LCL || typed.UCL != former.UCL)) ||
            typed.Id_Sour != former.Id_Sour;
 }
 

@@ -3,6 +3,7 @@
 #include "core/common/VarnekUtiCommon.h"
 #include "core/system/ScopeGuard.h"
 #include "core/ui/gridBars.h"
+#include "core/ui/lists.h"
 #include "data/fields/Comv.h"
 #include "data/fields/fieldTexts.h"
 
@@ -180,19 +181,11 @@ void FieldsPanel::ShowField(int index) {
     draw();
 }
 
-void FieldsPanel::ShowFirstField() {
-    ShowField(0);
+// What is typed next takes the place of the present value, also when a scale types it.
+void FieldsPanel::enterField(int index) {
+    ShowField(index);
     txtF->setFocus();
-}
-
-void FieldsPanel::ScrollFieldsLeft() {
-    ShowField(m_current - 1);
-    txtF->setFocus();
-}
-
-void FieldsPanel::ScrollFieldsRight() {
-    ShowField(m_current + 1);
-    txtF->setFocus();
+    VarnekUti::SelectAllText(txtF);
 }
 
 // --- The title

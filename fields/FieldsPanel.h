@@ -46,9 +46,9 @@ public:
 
     // Nothing happens while the value in the box is refused.
     void ShowField(int index);
-    void ShowFirstField();
-    void ScrollFieldsLeft();
-    void ScrollFieldsRight();
+    void ShowFirstField() { enterField(0); }
+    void ScrollFieldsLeft() { enterField(m_current - 1); }
+    void ScrollFieldsRight() { enterField(m_current + 1); }
 
     // Takes what was typed over into the set. True: it was refused and stays in the box.
     bool ValidateFieldValue(bool *wasModified = nullptr);
@@ -85,6 +85,7 @@ private:
     // Drawing (FieldsPanel.cpp)
     Field *currentField() const;
     bool canEdit() const;
+    void enterField(int index);
     void draw();
     void openTitle();
     void closeTitle();

@@ -34,8 +34,7 @@ void FieldsPanel::connectBox() {
 void FieldsPanel::accept() {
     if (ValidateFieldValue())
         return;
-    if (leadsOn(txtF))
-        ScrollFieldsRight();
+    enterField(m_current + (leadsOn(txtF) ? 1 : 0));
     emit left();
 }
 

@@ -58,7 +58,7 @@ void SpcSheet::tellNoData() {
 
 QList<SpcSheet::Limit> SpcSheet::limitsOf(const Meas &measure) const {
     QList<Limit> limits;
-    if (measure.LCL < measure.UCL)
+    if (measure.hasControlLimits())
         limits << Limit{measure.LCL, control} << Limit{measure.UCL, control}
                << Limit{(double(measure.LCL) + measure.UCL) / 2, centre};
     if (measure.hasTolerance())

@@ -22,7 +22,7 @@ void measurePainting::paintValue(ui::Surface &surface, const Meas &measure, cons
         surface.drawText(std::round(cell.center().x() - sheet.widthOf(text) / 2),
                          std::round(cell.top() + 0.07 * cell.height()), text);
     }
-    if (measure.LCL < measure.UCL) { // the ends of the line; a value outside stands beside it
+    if (measure.hasControlLimits()) { // the ends of the line; a value outside stands beside it
         const double width = cell.width() * 0.38, y = std::round(cell.bottom() - 0.18 * cell.height());
         const double left = cell.center().x() - width / 2;
         surface.setPenWidth(3);

@@ -226,7 +226,7 @@ spcDraw::YScale spcDraw::FindLimitForYScale(const QList<MeasureSeries> &measures
             // Without a specification the control limits must be seen.
             const Meas &version = measure.versionOf(sample);
             const bool isSpecified = version.hasTolerance();
-            if (isSpecified || version.LCL < version.UCL) {
+            if (isSpecified || version.hasControlLimits()) {
                 scale.averages.include(isSpecified ? version.LL : version.LCL);
                 scale.averages.include(isSpecified ? version.UL : version.UCL);
             }

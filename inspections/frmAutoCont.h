@@ -112,13 +112,13 @@ private:
     bool askClosingTime(Change &change);
     bool isComplete(int row, const Change &change);
     bool RowChange(int row, const QString &person, const Change &change, Changed &changed);
-    bool follow(const ListedTask &row, Changed &changed);
-    static void tellLeftState(const ListedTask &row);
+    bool follow(const ListedTask &row, int former, Changed &changed);
     void setState(const QString &machine, const QString &timeUsage, Changed &changed);
     void settle(const Change &change, const Changed &changed);
     void answerRow(int status);
     void start();
     QString nameOf(int row);
+    bool mayAskAgain();
     void reschedule();
     void deleteMarked();
     void tickPressed(int row, int column);

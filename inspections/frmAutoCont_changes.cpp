@@ -48,6 +48,11 @@ bool answers(const ListedTask &row, int status) {
     return row.control.Status != status;
 }
 
+bool isInState(const QString &machine, const QString &timeUsage) {
+    Tstu present;
+    return present.GetStatusByTime(machine, modMain::PresentStamp(machine)) && present.Id_TU == timeUsage;
+}
+
 } // namespace
 
 // --- All marked tasks
@@ -182,9 +187,7 @@ bool frmAutoCont::RowChange(int row, const QString &person, const Change &change
     const bool wasApproved = task.control.IsApprovedBy(person);
     const auto apply = [&](Ctrl &control) {
         if (isAnswered)
-            control.Answer(quint8(change.status), change.closed.isEmpty() ? now : change.closed, person);
-        if (isAnswered && !change.closed.isEmpty())
-            control.Ended = change.closed; // whatever the answer: somebody was asked for it
+            control.Answer(quint8(change.status), now, person, change.closed);
         if (change.kind == Change::Start)
             control.Begin(now, person);
         if (change.kind == Change::Move)
@@ -212,15 +215,13 @@ bool frmAutoCont::RowChange(int row, const QString &person, const Change &change
         tell(u"Started"_s);
     if (change.kind == Change::Approve && !wasApproved)
         tell(u"Approved"_s);
-    if (former == Ctrl::Marked3 && task.control.Status == Ctrl::Pending)
-        tellLeftState(task);
-    const bool isDone = !isAnswered || follow(task, changed);
+    const bool isDone = task.control.Status == former || follow(task, former, changed);
     trace("RowChange", task, u"line 50"_s);
     return isDone;
 }
 
 // What an answer sets off: a piece, the machine's state, the links of the task.
-bool frmAutoCont::follow(const ListedTask &row, Changed &changed) {
+bool frmAutoCont::follow(const ListedTask &row, int former, Changed &changed) {
     const Caut &task = *row.task;
     const int status = row.control.Status;
     bool isDone = true;
@@ -233,25 +234,19 @@ bool frmAutoCont::follow(const ListedTask &row, Changed &changed) {
     if ((status == Ctrl::Marked2 && (task.URLPopUp & atRemarks)) ||
         (status == Ctrl::Marked3 && (task.URLPopUp & atNotOk)))
         OpenTaskLinks(row);
-    if (status == Ctrl::Done || status == Ctrl::Marked3)
-        setState(row.machine(), status == Ctrl::Done ? task.Id_TU_TS0 : task.Id_TU_TS1, changed);
+    const QString timeUsage = status == Ctrl::Done      ? task.Id_TU_TS0
+                              : status == Ctrl::Marked3 ? task.Id_TU_TS1
+                                                        : QString();
+    if (!timeUsage.isEmpty())
+        setState(row.machine(), timeUsage, changed);
+    else if (former == Ctrl::Marked3 && !task.Id_TU_TS1.isEmpty() && isInState(row.machine(), task.Id_TU_TS1))
+        VarnekLan::ShowMessage(u"MachineKeepsState"_s, row.machine(), Tius::GetDescription(task.Id_TU_TS1));
     return isDone;
-}
-
-// Of a "not OK" that was taken back: nobody else knows what the machine does now.
-void frmAutoCont::tellLeftState(const ListedTask &row) {
-    const QString machine = row.machine(), &timeUsage = row.task->Id_TU_TS1;
-    Tstu present;
-    if (!timeUsage.isEmpty() && present.GetStatusByTime(machine, modMain::PresentStamp(machine)) &&
-        present.Id_TU == timeUsage)
-        VarnekLan::ShowMessage(u"MachineKeepsState"_s, machine, Tius::GetDescription(timeUsage));
 }
 
 // The time sheet knows who may enter the state and what must be said about it; it stays hidden.
 void frmAutoCont::setState(const QString &machine, const QString &timeUsage, Changed &changed) {
-    Tstu present;
-    if (timeUsage.isEmpty() ||
-        (present.GetStatusByTime(machine, modMain::PresentStamp(machine)) && present.Id_TU == timeUsage))
+    if (isInState(machine, timeUsage))
         return;
     auto &sheet = the<frmTimeSheet>();
     if (sheet.ShowIt(
@@ -264,8 +259,11 @@ void frmAutoCont::settle(const Change &change, const Changed &changed) {
     // A second press would take the answer back.
     const auto tell = qScopeGuard([&] { changed.rows > 0 ? ui::tellContentReplaced() : void(); });
     if (change.kind == Change::Start && changed.rows > 0) {
-        if (m_fields.IsFieldsPanelVisible())
-            m_fields.ShowFirstField();
+        if (m_fields.IsFieldsPanelVisible()) {
+            m_fields.ShowFirstField(); // scales type there, also while the notice lies over the window
+            activateWindow();
+            the<frmMessage>().raise();
+        }
         cmdStart->setEnabled(false); // until a task is chosen: the first moment counts
     }
     if (!changed.elsewhere.isEmpty())
@@ -332,9 +330,9 @@ void frmAutoCont::tickPressed(int row, int column) {
 void frmAutoCont::start() {
     const int position = cmbStatus->listIndex();
     constexpr int overdue = 5;
-    if (isStatusChosen())
-        changeMarked(
-            {.kind = Change::Start, .status = position == overdue ? int(Ctrl::Pending) : position - 1});
+    const int status = position == overdue ? int(Ctrl::Pending) : position - 1;
+    if (isStatusChosen() && (status != Ctrl::Pending || mayAskAgain()))
+        changeMarked({.kind = Change::Start, .status = status});
 }
 
 bool frmAutoCont::isStatusChosen() {
@@ -350,24 +348,32 @@ QString frmAutoCont::nameOf(int row) {
                                modMain::DateWithMidnight(listed(row).due()));
 }
 
-void frmAutoCont::reschedule() {
+// The marked tasks are to do again: whose answers and approvals would go?
+bool frmAutoCont::mayAskAgain() {
     const QList<int> rows = markedRows();
-    if (rows.isEmpty()) {
+    QStringList answered;
+    for (const int row : rows) {
+        const Ctrl &control = listed(row).control;
+        QStringList persons = QStringList(control.Id_Perf) + control.Approvs.split(u',', Qt::SkipEmptyParts);
+        persons.removeDuplicates();
+        if (control.IsAnswered())
+            answered << persons.join(u", "_s) + u": "_s + nameOf(row);
+    }
+    return areLive(rows) &&
+           (answered.isEmpty() ||
+            VarnekLan::ShowMessage(u"AnswersWouldGo"_s, VarnekLan::FirstNames(answered)) == VarnekLan::Yes);
+}
+
+void frmAutoCont::reschedule() {
+    if (markedRows().isEmpty()) {
         VarnekLan::ShowMessage(u"SelectInGrid"_s);
         return;
     }
-    QStringList answered;
-    for (const int row : rows) {
-        if (listed(row).control.IsAnswered())
-            answered << listed(row).control.Id_Perf + u": "_s + nameOf(row);
-    }
-    if (!areLive(rows) ||
-        (!answered.isEmpty() &&
-         VarnekLan::ShowMessage(u"MoveTakesAnswers"_s, VarnekLan::FirstNames(answered)) != VarnekLan::Yes))
+    if (!isStatusChosen() || !mayAskAgain())
         return;
     const QDateTime due = VarnekUtiCommon::StampToDate(listed(std::max(1, currentRow())).due());
     const auto newDue = questions::askDateTime(u"RepDueDate"_s, due, u"NewDateTime"_s);
-    if (newDue && isStatusChosen())
+    if (newDue)
         changeMarked({.kind = Change::Move, .newDue = VarnekUtiCommon::DateToStamp(*newDue)});
 }
 

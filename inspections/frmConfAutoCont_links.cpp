@@ -188,15 +188,16 @@ void frmConfAutoCont::launch() {
         due = std::max(due, VarnekUtiCommon::GetNowStamp());
     if (!complete(task))
         return;
-    bool isAnyLaunched = false;
+    QStringList launched; // a task in the list may be one of several machines
     for (const QString &machine : std::as_const(m_machines)) {
         if (launchOn(machine, task, due))
-            isAnyLaunched = true;
+            launched << machine;
         else
             record::tellRefused(VarnekLan::TranslateText(u"Autocontrol"_s) + u' ' + machine);
     }
-    if (isAnyLaunched)
-        VarnekLan::ShowMessage(u"AutoCGenerated"_s, localform::dateText(VarnekUtiCommon::StampToDate(due)));
+    if (!launched.isEmpty())
+        VarnekLan::ShowMessage(u"AutoCGenerated"_s, localform::dateText(VarnekUtiCommon::StampToDate(due)),
+                               launched.join(u", "_s));
 }
 
 bool frmConfAutoCont::launchOn(const QString &machine, const TaskDefinition &task, const QString &due) const {

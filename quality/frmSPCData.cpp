@@ -227,7 +227,6 @@ void frmSPCData::connectEntries() {
     ConnectEntry(txtPN, u"ProductionOrder"_s, {});
     ConnectEntry(txtProduct, u"Product"_s, {.operation = ProductOfSPC, .replaceERPChars = true});
     ConnectEntry(txtTime, u"lblTime"_s, {.type = VarnekUtiCommon::TimeWithSecondsValue});
-    connect(txtDate, &ui::Widget::gotFocus, this, [this] { VarnekUti::SelectAllText(txtDate); });
     connect(txtDate, &ui::Widget::mouseReleased, this, [this] { modGUI_Uti::PickDateForControl(txtDate); });
 
     const auto formatted = [this](ui::TextBox *box, int type) {

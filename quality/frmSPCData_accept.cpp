@@ -3,6 +3,7 @@
 #include "core/common/modCommon.h"
 #include "core/lang/VarnekLan.h"
 #include "core/system/ProgramState.h"
+#include "core/ui/grids.h"
 #include "data/quality/MeasSet.h"
 #include "data/quality/modSPCCommon.h"
 #include "data/record/presentStamp.h"
@@ -39,15 +40,15 @@ void frmSPCData::accept() {
 
 // Who takes one value of a stored sample again takes all of them.
 bool frmSPCData::mayAddTo(const QString &moment) const {
-    QStringList taken;
-    for (const SampleSheet::Column &column : m_sheet.columns()) {
-        const QString code = column.measure.Id_Meas();
-        const QStringList key{{}, machine(), m_product, programId(), code, moment};
-        if (!Spcd::LoadDataById2s(key.join(u'-')).isEmpty())
-            taken << code;
-    }
-    return taken.isEmpty() ||
-           VarnekLan::ShowMessage(u"SamplesOfThatTime"_s, taken.join(u", "_s)) == VarnekLan::Yes;
+    QStringList samples, taken;
+    for (const SampleSheet::Column &column : m_sheet.columns())
+        samples << QStringList{machine(), m_product, programId(), column.measure.Id_Meas(), moment}.join(
+            u'-');
+    for (const QString &sample : Spcd::AlreadyTaken(samples))
+        taken << sample.section(u'-', 3, 3);
+    return !VarnekUti::TellUnanswered({}) &&
+           (taken.isEmpty() ||
+            VarnekLan::ShowMessage(u"SamplesOfThatTime"_s, taken.join(u", "_s)) == VarnekLan::Yes);
 }
 
 bool frmSPCData::isExplained() {

@@ -308,8 +308,8 @@ void frmSPCData::showGauge() {
         int role;
     } limits[]{{measure.UL, measure.hasTolerance(), shaEspUp, lblValueUL, modCommon::RED},
                {measure.LL, measure.hasTolerance(), shaEspDown, lblValueLL, modCommon::RED},
-               {measure.UCL, measure.LCL < measure.UCL, shaControlUp, lblValueUCL, modCommon::GREEN},
-               {measure.LCL, measure.LCL < measure.UCL, shaControlDown, lblValueLCL, modCommon::GREEN}};
+               {measure.UCL, measure.hasControlLimits(), shaControlUp, lblValueUCL, modCommon::GREEN},
+               {measure.LCL, measure.hasControlLimits(), shaControlDown, lblValueLCL, modCommon::GREEN}};
     for (const auto &limit : limits) {
         limit.marker->setVisible(hasScale && limit.isSet);
         limit.label->setVisible(hasScale && limit.isSet);

@@ -55,6 +55,8 @@ void EntryConflicts::note(const Change &change, const TerminalMessage &message) 
         m_approvals[id] += approvalsOf(id);
         return;
     }
+    if (table == inspections && change.assignedColumns().contains(u"Approvs"_s))
+        m_approvals.remove(id); // they were for another answer, or other results
     const QString person = change.assigned(u"Id_Mod"_s);
     if (person.isEmpty() && !change.isRemoval())
         return; // follows from another entry

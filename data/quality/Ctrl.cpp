@@ -1,6 +1,5 @@
 #include "data/quality/Ctrl.h"
 
-#include "core/common/Regional.h"
 #include "core/db/keyRange.h"
 #include "core/db/requireAnswer.h"
 #include "core/db/runInTransaction.h"
@@ -8,7 +7,6 @@
 #include "data/fields/fieldChecks.h"
 #include "data/fields/fieldTexts.h"
 #include "data/recordChanges.h"
-#include "platform/regional.h"
 
 using namespace Qt::StringLiterals;
 
@@ -89,18 +87,15 @@ QSet<QString> Ctrl::TextIsInFields(const QString &task, const QStringList &ids, 
                                    const QString &label, const QString &values) {
     auto sets = modFields::ReadFieldValuesOf(
         ids, modFields::ownerFieldDefs(u"CAuF"_s, task, {}, modFields::AllKinds), u"CAuF"_s, values);
-    // Entries take both decimal symbols.
-    const QString number = VarnekUtiCommon::IsValidValue(searched, VarnekUtiCommon::NumberValue)
-                               ? Regional::ConvertDecimalSymbol(searched, localform::decimalSymbol())
-                               : searched;
+    // People look for what they see, or for what they have typed: entries take both decimal symbols.
+    const auto withPoint = [](QString text) { return text.replace(u',', u'.'); };
     QSet<QString> found;
     for (auto record = sets.begin(); record != sets.end(); ++record) {
-        for (Field &field : *record) { // people look for what they see
+        for (Field &field : *record) {
             for (QString &text : field.ValueTexts)
-                text = modFields::shownText(field, text);
+                text = withPoint(modFields::shownText(field, text));
         }
-        if (modFields::MatchFieldValues(searched, label, *record) ||
-            (number != searched && modFields::MatchFieldValues(number, label, *record)))
+        if (modFields::MatchFieldValues(withPoint(searched), label, *record))
             found << record.key();
     }
     return found;

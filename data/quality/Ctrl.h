@@ -56,7 +56,8 @@ struct Ctrl {
                                         const QString &label, const QString &values);
 
     // --- What people do with one (Ctrl_changes.cpp)
-    void Answer(quint8 status, const QString &when, const QString &person); // Pending takes the answer back
+    // Pending takes the answer back. closed: when it was really done, if somebody was asked for it.
+    void Answer(quint8 status, const QString &now, const QString &person, const QString &closed = {});
     void Begin(const QString &when, const QString &person);
     void MoveTo(const QString &due); // stamp; it is pending again
     void Approve(const QString &person);

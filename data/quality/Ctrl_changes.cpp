@@ -7,12 +7,12 @@
 
 using namespace Qt::StringLiterals;
 
-void Ctrl::Answer(quint8 status, const QString &when, const QString &person) {
+void Ctrl::Answer(quint8 status, const QString &now, const QString &person, const QString &closed) {
     Status = status;
     Approvs.clear(); // they were for the former answer
     Id_Perf = status == Pending ? QString() : person;
-    if (status == Done)
-        Ended = when;
+    if (status == Done || !closed.isEmpty())
+        Ended = closed.isEmpty() ? now : closed;
     if (status == Pending) {
         Started.clear();
         Ended.clear();

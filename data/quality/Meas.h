@@ -68,6 +68,7 @@ struct Meas {
     bool isOutOfControl(float value) const {
         return isOutside(value, LCL, UCL) || (allowsOneValue() && value != UCL);
     }
+    bool hasControlLimits() const { return LCL < UCL; }
     bool hasAlarmLimits() const { return LAL < UAL; }
     bool isImpossible(float value) const { return isOutside(value, LAL, UAL); }
 

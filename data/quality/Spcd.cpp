@@ -97,6 +97,17 @@ QString Spcd::GetId2(const QString &id) {
     return found && found->rowCount() > 0 ? found->text(0, 0) : QString();
 }
 
+QStringList Spcd::AlreadyTaken(const QStringList &id2s) {
+    const auto in = [&](const QString &table) {
+        return u"SELECT Id2 FROM %1 WHERE Id2 IN (%2)"_s.arg(sqlTable(table), sqlTextList(id2s));
+    };
+    const auto found = edb().query(in(u"SPCD"_s) + u" UNION "_s + in(u"SPCD_h"_s));
+    QStringList taken;
+    for (int row = 0; found && row < found->rowCount(); ++row)
+        taken << found->text(row, 0);
+    return taken;
+}
+
 QList<Spcd> Spcd::LoadDataById2s(const QString &alerts) {
     const QString alert = alerts.section(u';', 0, 0);
     if (alert.count(u'-') != 5)

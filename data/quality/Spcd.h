@@ -49,6 +49,8 @@ struct Spcd {
 
     QString part(int place) const { return Id2.section(u'-', place, place); } // 0 machine to 4 stamp
     static QString GetId2(const QString &id); // empty when there is no such value
+    // Which of these samples, each named by an Id2, have values already.
+    static QStringList AlreadyTaken(const QStringList &id2s);
     // The values of the first of some alerts, whose Id2s are joined by ";".
     static QList<Spcd> LoadDataById2s(const QString &alerts);
     // Those of one sample, by the Id2 of its latest value.

@@ -95,8 +95,7 @@ TEST_F(CalendarTest, MakesWayForPeopleWhoGoOnWithoutIt) {
         box.setSelLength(10);
     });
     open(u"31/12/2024"_s);
-    box.setSelLength(10);
-    modGUI_Uti::PickDateForControl(&box);
+    EXPECT_EQ(box.selLength(), 10) << "digits would go into the old date";
     EXPECT_TRUE(hand::waitUntil([] { return calendar().isActiveWindow(); }));
     hand::key(month(), Qt::Key_1);
     EXPECT_FALSE(calendar().visible());

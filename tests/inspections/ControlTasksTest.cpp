@@ -325,6 +325,8 @@ TEST_F(ControlTasksTest, EnterGoesOnToTheNextValue) {
     EXPECT_EQ(told.size(), 1);
     EXPECT_EQ(type(u"25"_s), u"(2/2)"_s);
     EXPECT_EQ(rows(u"SELECT CONCAT(Id2,Val) FROM z9ctfi"_s), u"125"_s);
+    press(u"cmdLeft"_s);
+    EXPECT_EQ(box.selLength(), 2) << "a scale's next value takes its place";
 }
 
 TEST_F(ControlTasksTest, WhatHasLapsedTakesValuesOnlyFromWhoApproves) {
@@ -413,17 +415,23 @@ TEST_F(ControlTasksTest, AnAnswerIsTakenBackKnowingly) {
     open(1);
     answer(3);
     EXPECT_EQ(told, QStringList());
+    answer(3); // it is to do again
     answer(3);
-    EXPECT_EQ(told.size(), 1);
+    answer(2);
+    EXPECT_EQ(told.size(), 2);
     answer(3);
+    database().run(u"UPDATE z9ctrl SET Approvs='TWEBER'"_s);
     control<ui::ComboBox>(u"cmbStatus"_s).setListIndex(4);
     press(u"cmdSearch"_s);
-    for (const int reply : {VarnekLan::No, VarnekLan::Yes}) {
+    control<ui::ComboBox>(u"cmbStatus"_s).setListIndex(1);
+    willType({u"05/05/2030 08:30"_s});
+    for (const auto &[button, reply] : {std::pair(u"cmdStart"_s, VarnekLan::No),
+                                        {u"cmdRep"_s, VarnekLan::No},
+                                        {u"cmdRep"_s, VarnekLan::Yes}}) {
         told.clear();
         answers = {reply};
-        willType({u"05/05/2030 08:30"_s});
-        press(u"cmdRep"_s);
-        EXPECT_TRUE(told.value(0).contains(u"ADMIN: IM03-STOP"_s));
+        press(button);
+        EXPECT_TRUE(told.value(0).contains(u"ADMIN, TWEBER: IM03-STOP"_s));
         EXPECT_EQ(states(), reply == VarnekLan::No ? u"3"_s : u"0"_s);
     }
 }

@@ -4,6 +4,7 @@
 #include "data/record/Regi.h"
 #include "platform/clock.h"
 #include "station/LongAway.h"
+#include "station/entryConflicts.h"
 #include "tests/station/CentralStationTest.h"
 
 using namespace Qt::StringLiterals;
@@ -70,6 +71,18 @@ TEST_F(CutOffTest, ListsAndIssuesFromBothSidesOfACutAreJoined) {
                              "'%OperNames=ANA,BOB,EVA%' OR DbOper LIKE '%Approvs=ANA,BOB,EVA%')"_s),
               u"2\n"_s)
         << "its copies hear of it";
+}
+
+// ANA has approved off line, and then corrected a result.
+TEST_F(CutOffTest, ApprovalsOfFormerResultsDontComeBack) {
+    database().run(u"INSERT INTO z9ctrl (Id,Approvs) VALUES ('C1','BOB')"_s);
+    EntryConflicts conflicts;
+    for (const QString &approvals : {u"ANA"_s, QString()}) {
+        conflicts.note(Change(u"Ctrl\tUO\tApprovs="_s + approvals + u"\tId=C1"_s), {});
+        database().run(u"UPDATE z9ctrl SET Approvs='%1'"_s.arg(approvals));
+    }
+    conflicts.settle();
+    EXPECT_EQ(database().run(u"SELECT Approvs FROM z9ctrl"_s), u"\n"_s);
 }
 
 // ANA came from M3 to M1, whose terminal was cut off, and went on to M2. BOB may work on several machines.
