@@ -336,7 +336,9 @@ void frmScheduleEdit::ShowIt(const Opening &opening) {
     if (m_mode != New)
         MyFieldsRefresh();
     m_shownEstimateBasis = estimateBasis();
-    m_materialsBasis = m_mode == Copy ? QStringList() : materialsBasis(); // a copy gets its own
+    m_materialsBasis.reset(); // a copy gets its own
+    if (m_mode != Copy)
+        m_materialsBasis = materialsBasis();
     if (isNewOrder()) // the first thing that nobody can propose
         txtOrderId->setFocus();
 }

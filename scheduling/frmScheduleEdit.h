@@ -119,7 +119,8 @@ private:
     void PickProduct();
     bool lookUpProduct();
     void showUnit();
-    QStringList materialsBasis() const;
+    using MaterialsBasis = std::tuple<QString, double, double>; // product, quantity and target
+    MaterialsBasis materialsBasis() const;
     bool RegenerateInputsOutputs(); // false: cancelled
     bool countMaterials();          // for the quantity that is shown
 
@@ -263,10 +264,10 @@ private:
     int m_plannedSeconds = 0;
     QStringList m_shownStartAndEnd; // right after opening
     bool m_isLoading = false;
-    bool m_hasOtherRoute = false;    // somebody has chosen one
-    QStringList m_materialsBasis;    // what they were made for, or are to stay for
-    bool m_hasSeenMaterials = false; // and may have edited them
-    OrderBelongings m_belongings;    // as they were handed over
+    bool m_hasOtherRoute = false;                   // somebody has chosen one
+    std::optional<MaterialsBasis> m_materialsBasis; // what they were made for, or are to stay for
+    bool m_hasSeenMaterials = false;                // and may have edited them
+    OrderBelongings m_belongings;                   // as they were handed over
     // Who owns the inputs and outputs, and the steps of the route; the order itself as long as they stay.
     QString m_materials;
     std::optional<double> m_materialsFor; // see OrderBelongings

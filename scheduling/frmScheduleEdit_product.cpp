@@ -93,19 +93,20 @@ static void keepFields(QList<IORecordWithFieldValues> &needed, QList<IORecordWit
     }
 }
 
-QStringList frmScheduleEdit::materialsBasis() const {
-    return {txtProduct->text(), QString::number(m_quantity.in(share())),
-            QString::number(m_target.in(share()))};
+frmScheduleEdit::MaterialsBasis frmScheduleEdit::materialsBasis() const {
+    return {txtProduct->text(), m_quantity.in(share()), m_target.in(share())};
 }
 
 // Those of a changed order belong to somebody else until it is written: whoever drops the change drops them,
 // too. A new order gets them without a question, unless somebody has seen to them already.
 bool frmScheduleEdit::RegenerateInputsOutputs() {
-    m_materialsBasis = materialsBasis();
     const int answer =
         isNewOrder() && !m_hasSeenMaterials ? VarnekLan::Yes : VarnekLan::ShowMessage(u"IOUpdateConfirm"_s);
+    if (answer == VarnekLan::Cancel)
+        return false;
+    m_materialsBasis = materialsBasis();
     if (answer != VarnekLan::Yes)
-        return answer != VarnekLan::Cancel;
+        return true;
     const QString machDate = m_machine + plannedStart();
     const QString owner = ownerOfNew(m_materials, m_belongings.materials);
     auto needed = modIO::MaterialsOfProduct(txtProduct->text());
@@ -124,7 +125,7 @@ bool frmScheduleEdit::RegenerateInputsOutputs() {
                                         .language = CurrentPerson().Lang,
                                         .fields = {.isPlanned = true}},
                                        materials)) {
-        m_materialsBasis.clear();
+        m_materialsBasis.reset();
         return isNewOrder();
     }
     QString error;

@@ -330,6 +330,14 @@ TEST_F(OrderDialogTest, WhoeverLooksAroundFindsTheOrderAsItWas) {
     EXPECT_EQ(screen.replaced[0].order.MachDate, order.MachDate);
     EXPECT_EQ(screen.replaced[0].order.CycleT, 7);
     EXPECT_EQ(Rost::LoadRouteSteps(u"O1"_s).size(), 1);
+
+    // Whoever goes back to the dialog is asked about its materials again.
+    open(frmScheduleEdit::Change, order);
+    type(u"txtTarget"_s, u"77"_s);
+    messages.answers = {VarnekLan::Cancel, VarnekLan::Cancel};
+    accept();
+    accept();
+    EXPECT_EQ(screen.replaced.size(), 1);
 }
 
 // It has kept its start and end.
