@@ -70,8 +70,9 @@ bool chooseDevice(QString &error) {
     device.Theme = quint8(program().device.Theme);
     SetCurrentDevice(device);
     const QString former = VarnecPDB::PdbGetValue(u"Opti"_s, u"DeviceName"_s, u"INIT"_s);
-    program().device.CurrentDeviceId = former;
-    if (!SelectDevice(Devi::LoadId(), error)) {
+    const QStringList devices = Devi::LoadId();
+    program().device.CurrentDeviceId = devices.contains(former) ? former : Devi::NewName(former);
+    if (!SelectDevice(devices, error)) {
         if (error.isEmpty())
             error = VarnekLan::TranslateText(u"DeviceUnknown"_s);
         return false;

@@ -60,6 +60,7 @@ public:
     static frmMain *ifLoaded(); // nullptr before its first use
 
     CentralLink &link() { return m_link; }
+    void showPerson(); // and the terminal
     // After a company was opened: the link takes its settings over, and the central station hears of this
     // terminal.
     void useCompany(const QString &demoDateTime);
@@ -172,7 +173,6 @@ private:
     void fillPeriods(const QStringList &periods);
     void chooseShownPeriod();
     void chooseUsualIndicator() const;
-    void showPerson();
     void paintStates();
     void useStoredChoices();
     static QString ownChoice(const QString &option);
@@ -213,14 +213,14 @@ private:
     void breadcrumbPressed(int level);
     void HideChoices(bool all);
     void noteEmpty(bool isEmpty); // the area has been read
-    void FlushInput(); // what was pressed meant something else
+    void FlushInput();            // what was pressed meant something else
     void PaintSelectionButtons(const QString &machine);
     void ShowSelectionButton(int tile, const PlantWalk::Item *item); // nullptr hides it
     void hideOrShow(ui::Widget *choice, bool show);
     void EnablePaging();
     void showAddButton();
     QPixmap pictureOf(const QString &machine, const QString &extension);
-    void switchChoices();                                                      // tiles or tree
+    void switchChoices(); // tiles or tree
     void addToArea();
     void RightClickTarget(const QString &id, bool isMachine);
     void RightClickWindow();
@@ -480,8 +480,8 @@ private:
     bool m_skipActivation = false; // the window only goes away for a question
     bool m_isEnlarged = false;
     QHash<ui::Widget *, QRectF> m_normalPlaces;
-    QString m_chosenKey;                // machine to show selected among the choices
-    PictureLoader m_pictures;           // of machines
+    QString m_chosenKey;      // machine to show selected among the choices
+    PictureLoader m_pictures; // of machines
     ScreenReader m_plantReader;
     std::unique_ptr<AreaPicture> m_picture;
     bool m_hasToldVideoError = false;

@@ -279,8 +279,10 @@ static void connectTerminal() {
         .reopenPort = [] { the<frmMain>().link().PortCommOpen(); },
         .renamePort =
             [](const QString &) {
-                if (frmMain *main = frmMain::ifLoaded())
+                if (frmMain *main = frmMain::ifLoaded()) {
                     main->link().PortCommOpen();
+                    main->showPerson();
+                }
             },
     };
 }

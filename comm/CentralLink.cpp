@@ -221,6 +221,9 @@ void CentralLink::takeRest() {
 void CentralLink::takePortReply(const QString &reply) {
     if (reply.startsWith(u"#L"_s)) {
         showNotice(VarnekLan::GetMessageText(u"NoMorePorts"_s), 5);
+    } else if (reply.startsWith(u"#N"_s)) { // somebody has given this terminal another name
+        VarnekBuff::BufferMessage(
+            {VarnekUtiCommon::GetNowStamp(), u"CENTRAL"_s, u"[UD]|"_s + reply.mid(2), {}});
     } else if (reply.startsWith(u"#F"_s)) {
         const QString port = reply.mid(2);
         if (!VarnekUtiCommon::IsValidValue(port, VarnekUtiCommon::PortValue))

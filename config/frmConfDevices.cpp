@@ -344,15 +344,10 @@ bool frmConfDevices::storeRecords(QString &reason) {
     return true;
 }
 
-// All programs read their terminals again. Those that have another name now go on with that.
+// All programs read their terminals again.
 bool frmConfDevices::store(const Changes &changes, QString &reason) {
-    QStringList content{u"[UD]"_s};
-    for (const Terminal &added : changes.added) {
-        if (added.isRenamed())
-            content << added.storedId << added.Id;
-    }
     return ConfigurationOf::store(changes, reason) &&
-           VarnekCom::SendMessage(VarnekUtiCommon::GetNowStamp(), u"1"_s, content.join(u'|'), {}, &reason);
+           VarnekCom::SendMessage(VarnekUtiCommon::GetNowStamp(), u"1"_s, u"[UD]"_s, {}, &reason);
 }
 
 bool frmConfDevices::remove(const Terminal &gone, QString *) {
@@ -360,11 +355,11 @@ bool frmConfDevices::remove(const Terminal &gone, QString *) {
 }
 
 bool frmConfDevices::insert(const Terminal &added, QString *reason) {
-    return added.isRenamed()
-               ? record::sendNew<Devi>(added, reason) &&
-                     belongings::move(belongings::Of::Terminal, added.storedId, added.Id, reason) &&
-                     updateLinks({*formerOf(added), added}, reason)
-               : added.Insert(added.Lines, added.Processes, reason);
+    if (!added.isRenamed())
+        return Devi::NoteName(added.Id, {}, reason) && added.Insert(added.Lines, added.Processes, reason);
+    return Devi::NoteName(added.Id, added.storedId, reason) && record::sendNew<Devi>(added, reason) &&
+           belongings::move(belongings::Of::Terminal, added.storedId, added.Id, reason) &&
+           updateLinks({*formerOf(added), added}, reason);
 }
 
 bool frmConfDevices::update(const Change &change, QString *reason) {

@@ -230,7 +230,7 @@ bool setMinutes(const Received &received) {
 }
 
 // Under a name that is gone the central station takes no new connection: this terminal goes on with its new
-// one, or the person has to choose another.
+// one, or the person has to choose another. Whose copies are old hears the new one from the station.
 bool reloadTerminals(const Received &received) {
     const DeviceState &device = program().device;
     const auto isListed = [&] { return device.DeviceIdList.contains(device.CurrentDeviceId); };
@@ -239,14 +239,12 @@ bool reloadTerminals(const Received &received) {
         const WaitCursor wait;
         Devi::DevicesUpdate();
     }
-    // A former name, and its new one behind it. Another computer may have got the former one since.
-    const qsizetype place = received.fields.indexOf(device.CurrentDeviceId);
-    if (place % 2 == 1 && !isListed()) {
-        // Later, because this message is a part of an exchange over the port.
-        QTimer::singleShot(0, [name = received.text(int(place) + 1)] { RenameThisDevice(name); });
-        return true;
-    }
-    if (wasListed && !isListed() && !device.DeviceIdList.isEmpty())
+    QString name = received.fields.value(1);
+    if (name.isEmpty() && !isListed())
+        name = Devi::NewName(device.CurrentDeviceId);
+    if (!name.isEmpty())
+        RenameThisDevice(name);
+    else if (wasListed && !isListed() && !device.DeviceIdList.isEmpty())
         showMessage(u"100"_s, 0);
     return true;
 }

@@ -6,6 +6,7 @@
 #include "core/db/VarnekLogWin.h"
 #include "core/localstore/VarnecPDB.h"
 #include "core/system/RunTimeError.h"
+#include "data/machine/Devi.h"
 #include "platform/clock.h"
 #include "platform/codepage.h"
 #include "station/Settings.h"
@@ -159,8 +160,13 @@ void CentralStation::answerRequest(QTcpSocket *socket, const QString &request) {
     const QString head = u"#P"_s + CommPort::StrCompanyIdentifier();
     const QString terminal = request.mid(head.size());
     readTerminals();
-    if (!request.startsWith(head) || !isKnown(terminal))
+    if (!request.startsWith(head))
         return;
+    if (!isKnown(terminal)) {
+        if (const QString now = Devi::NewName(terminal); !now.isEmpty())
+            socket->write(codepage::toWire(u"#N"_s + now));
+        return;
+    }
     const TerminalSession *session = sessionFor(terminal);
     socket->write(session ? "#F" + QByteArray::number(session->port()) : QByteArray("#L"));
 }
@@ -211,9 +217,15 @@ void CentralStation::readTerminals() {
     const auto rows = edb().query(u"SELECT Id,KI FROM z9devi"_s);
     if (!rows)
         return;
-    m_terminals.clear();
+    const QList<Terminal> former = std::exchange(m_terminals, {});
     for (int row = 0; row < rows->rowCount(); ++row)
         m_terminals.append({rows->text(row, 0), rows->text(row, 1) != u"0"_s});
+    // Who works under a name that is gone goes on until he hears of it, and what he records counts.
+    for (const Terminal &terminal : former) {
+        const auto session = m_sessions.find(terminal.id);
+        if (!isKnown(terminal.id) && session != m_sessions.end() && session->second->isConnected())
+            m_terminals << terminal;
+    }
 }
 
 bool CentralStation::isKnown(const QString &terminal) const {
@@ -383,10 +395,6 @@ void CentralStation::keepForTerminals(TerminalMessage message) {
                 ? isNamed || needsIt
                 : needsIt && (message.isCorrected || mayStillReadOthers(terminal.id)))
             receivers << terminal.id;
-    }
-    for (const auto &[terminal, session] : m_sessions) { // also who works under a name that is gone
-        if (isAboutTerminals(message) && session->isConnected() && !isKnown(terminal))
-            receivers << terminal;
     }
     TerminalQueue::add(receivers, {message});
     for (const QString &row : std::as_const(rowsLeft))

@@ -22,6 +22,11 @@ void LongAway::tick(const QSet<QString> &connected) {
 
 // After a weekend, or holidays in which little happens, the changes are less than the copies.
 void LongAway::find(const QSet<QString> &connected) {
+    // Another terminal may get a name that is gone.
+    const auto gone = database::query(
+        u"SELECT `To`,MAX(Id) FROM z9sybu WHERE `To` NOT IN (SELECT Id FROM z9devi) GROUP BY `To`"_s);
+    for (int row = 0; row < gone->rowCount(); ++row)
+        m_outdated[gone->text(row, 0)] = gone->text(row, 1);
     constexpr int week = 7, many = 100'000;
     constexpr qint64 day = 86400;
     const int days = std::max(week, settings().number(u"UpdWhen"_s));

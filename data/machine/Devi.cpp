@@ -18,6 +18,8 @@ std::function<void()> hideMessageWindow;
 
 namespace {
 
+const QString formerNames = u"FORMER TERMINALS"_s; // of a device, among the settings
+
 Devi &currentDevice() {
     static sides::Copied<Devi> device;
     return *device;
@@ -95,6 +97,15 @@ QString Devi::Properties() {
 
 QStringList Devi::LoadId() {
     return columnTexts({.table = u"Devi"_s, .fields = u"Id"_s});
+}
+
+QString Devi::NewName(const QString &former) {
+    return columnTexts({.table = u"Conf"_s,
+                        .fields = u"Val"_s,
+                        .where = u"Id_Devi=%1 AND Var=%2 AND Val IN (SELECT Id FROM z9devi)"_s.arg(
+                            sqlText(formerNames), sqlText(former))},
+                       u"Val"_s)
+        .value(0);
 }
 
 QStringList Devi::Load() {
@@ -191,6 +202,22 @@ bool Devi::Insert(const QString &lines, const QString &machines, QString *error)
                    DeMa::Update(Id, lines, machines, false);
         },
         error);
+}
+
+bool Devi::NoteName(const QString &given, const QString &former, QString *error) {
+    const QString subject = u"Upd Conf "_s + given;
+    const bool hadOwn = !former.isEmpty() && former != u"INIT"; // as each new computer is called
+    const auto ofFormer = [](ChangeRecord change, const QString &column, const QString &name) {
+        return change.where(u"Id_Devi"_s, formerNames).where(column, name);
+    };
+    return VarnekCom::SendChange(subject, ofFormer(ChangeRecord::remove(u"Conf"_s), u"Var"_s, given),
+                                 error) &&
+           (!hadOwn ||
+            (VarnekCom::SendChange(
+                 subject, ofFormer(ChangeRecord::update(u"Conf"_s).setKey(u"Val"_s, given), u"Val"_s, former),
+                 error) &&
+             VarnekCom::SendChange(
+                 subject, ChangeRecord::insert(u"Conf"_s).key(formerNames).key(former).key(given), error)));
 }
 
 bool Devi::Delete(const QString &id) {

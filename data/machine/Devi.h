@@ -65,6 +65,8 @@ struct Devi {
     static QString Properties(); // headings of the rows of Load
 
     static QStringList LoadId();
+    // The name that a terminal has got in place of one that is gone; usually "".
+    static QString NewName(const QString &former);
     static QStringList Load();
     bool GetRecord(const QString &id);
 
@@ -77,6 +79,9 @@ struct Devi {
 
     // Empty lists stand for all that the current person may see.
     bool Insert(const QString &lines, const QString &machines, QString *error = nullptr) const;
+    // To be told with each name that is given, so that who was away then still finds its own. A new terminal
+    // has no former one.
+    static bool NoteName(const QString &given, const QString &former, QString *error = nullptr);
     // With its assignments; when it is refused everything stays.
     static bool Delete(const QString &id);
 

@@ -127,6 +127,15 @@ TEST_F(CentralLinkTest, TakesOnlyAPortThatExists) {
     EXPECT_TRUE(notices.isEmpty());
     receive(u"#L"_s);
     EXPECT_EQ(notices.size(), 1);
+    VarnekBuff::PrepareBuffer();
+    receive(u"#NHALL"_s);
+    QStringList handled;
+    VarnekCom::link.handleReceived = [&](const VarnekCom::Message &message) {
+        handled << message.content;
+        return true;
+    };
+    VarnekBuff::ProcessBuffer();
+    EXPECT_EQ(handled, QStringList(u"[UD]|HALL"_s)) << "the terminal has another name";
     link->sckConnDataWaiting(u"#F40"_s);
     receive(u"01"_s);
     ASSERT_EQ(waitingMessages(), 1);

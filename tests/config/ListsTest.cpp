@@ -248,7 +248,7 @@ TEST_F(ListsTest, ATerminalKeepsItsDashboardsUnderAnotherName) {
     EXPECT_FALSE(window.visible()) << lastTold().toStdString();
     EXPECT_EQ(all(u"Id"_s, u"z9devi"_s), u"HALL,INIT,NEW_1,TERM2"_s);
     EXPECT_EQ(program().device.CurrentDeviceId, u"HALL"_s) << "it is this one";
-    EXPECT_EQ(messagesToEverybody().last(), u"[UD]|TERM1|HALL"_s);
+    EXPECT_EQ(Devi::NewName(u"TERM1"_s), u"HALL"_s) << "for those that are off";
     EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9tade WHERE Id_Devi='HALL'"_s), dashboards);
     EXPECT_EQ(rows(u"SELECT Destination FROM z9regi WHERE Id='R'"_s), u"HALL"_s);
     EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9dema WHERE Id_Devi='HALL'"_s), u"7"_s);

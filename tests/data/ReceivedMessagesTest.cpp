@@ -1,9 +1,10 @@
 #include "core/db/EDB.h"
+#include "core/localstore/VarnecPDB.h"
+#include "core/localstore/modDatabases.h"
 #include "data/VarnekDev_messages.h"
 #include "data/machine/Devi.h"
 #include "tests/support/ScratchDatabase.h"
 #include "tests/support/Texts.h"
-#include "tests/support/waitUntil.h"
 
 using namespace Qt::StringLiterals;
 using namespace VarnekDev;
@@ -132,6 +133,7 @@ TEST_F(ReceivedMessagesTest, ReopensThePortAfterTheExchange) {
 
 TEST_F(ReceivedMessagesTest, TakesAnotherName) {
     database().run(u"INSERT INTO z9devi (Id,KI,AutoLogOut) VALUES ('T1',0,1),('T2',0,2)"_s);
+    modDatabases::CheckOptions(true);
     QStringList names;
     windows.renamePort = [&](const QString &name) { names << name; };
     SetThisDeviceName(u"T1"_s, false);
@@ -141,12 +143,20 @@ TEST_F(ReceivedMessagesTest, TakesAnotherName) {
     SetThisDeviceName(u"T2"_s, true);
     EXPECT_EQ(names.size(), 2);
 
-    EXPECT_TRUE(receive(u"[UD]|T1|T2"_s)); // it has told so itself
-    database().run(u"UPDATE z9devi SET Id='T3' WHERE Id='T2'"_s);
-    EXPECT_TRUE(receive(u"[UD]|T1|T4|T2|T3"_s));
-    EXPECT_TRUE(waitUntil([&] { return names.last() == "T3"_L1; })) << "somebody has renamed it elsewhere";
+    // Somebody renames it elsewhere, the second time while it is off.
+    for (const auto &[former, now] : {std::pair{u"T2"_s, u"T3"_s}, {u"T3"_s, u"T4"_s}, {u"T4"_s, u"T5"_s}}) {
+        database().run(u"UPDATE z9devi SET Id='%1' WHERE Id='%2'"_s.arg(now, former));
+        EXPECT_TRUE(Devi::NoteName(now, former));
+        if (now != "T4"_L1)
+            EXPECT_TRUE(receive(u"[UD]"_s));
+    }
+    EXPECT_EQ(names.mid(2), QStringList({u"T3"_s, u"T5"_s}));
+    EXPECT_EQ(VarnecPDB::PdbGetValue(u"Opti"_s, u"DeviceName"_s), u"T5"_s) << "also after its next start";
+    EXPECT_TRUE(receive(u"[UD]|T5"_s)); // the station has told it as well
     EXPECT_EQ(takeShown(), QStringList());
-    database().run(u"UPDATE z9devi SET Id='HALL' WHERE Id='T3'"_s);
+    EXPECT_TRUE(Devi::NoteName(u"T3"_s, {})); // a new terminal
+    EXPECT_EQ(Devi::NewName(u"T2"_s) + Devi::NewName(u"T3"_s), u"T5"_s);
+    database().run(u"UPDATE z9devi SET Id='HALL' WHERE Id='T5'"_s);
     EXPECT_TRUE(receive(u"[UD]"_s) && receive(u"[UD]"_s));
     EXPECT_EQ(takeShown(), QStringList(u"100 0 0 "_s)) << "the station no longer knows it";
 }

@@ -203,13 +203,23 @@ TEST_F(CentralStationTest, TellsTerminalsThatWereAwayHowTheyWorkNow) {
     terminal.direct(u"2"_s, u"1"_s, u"[UD]"_s);
     EXPECT_EQ(database().run(u"SELECT Content FROM z9sybu WHERE `To`='T03' ORDER BY Id"_s),
               u"Upd Devi T03\n[UD]\n"_s);
-    // Whose name is gone hears of it as long as it is there.
-    TerminalWire renamed(station->port(), u"T02"_s);
-    database().run(u"UPDATE z9devi SET Id='HALL' WHERE Id='T02'"_s);
-    TerminalWire::requestPort(station->port(), u"T01"_s);
-    terminal.direct(u"3"_s, u"1"_s, u"[UD]|T02|HALL"_s);
-    EXPECT_EQ(database().run(u"SELECT Content FROM z9sybu WHERE `To`='T02' ORDER BY Id DESC LIMIT 1"_s),
-              u"[UD]|T02|HALL\n"_s);
+}
+
+TEST_F(CentralStationTest, ARenamedTerminalHearsOfItWheneverItComes) {
+    TerminalWire terminal(station->port(), u"T01"_s), offline(station->port(), u"T03"_s);
+    const QString formerName = u"#P"_s + TerminalWire::company() + u"T03"_s;
+    database().run(u"UPDATE z9devi SET Id='HALL' WHERE Id='T03';"
+                   "INSERT INTO z9conf VALUES ('FORMER TERMINALS','T03','HALL')"_s);
+    TerminalWire::requestPort(station->port(), u"T01"_s); // it has read it then
+    terminal.direct(u"1"_s, u"1"_s, u"[UD]"_s);
+    EXPECT_EQ(database().run(u"SELECT Content FROM z9sybu WHERE `To`='T03'"_s), u"[UD]\n"_s);
+    offline.direct(u"2"_s, u"1"_s, u"New Unit BOX"_s, u"Unit\tI\tBOX|1\t"_s);
+    EXPECT_EQ(database().run(u"SELECT Id FROM z9unit"_s), u"BOX\n"_s) << "it doesn't know yet";
+    offline.close();
+    EXPECT_TRUE(waitUntil([&] {
+        const auto late = TerminalWire::call(station->port(), formerName);
+        return late->waitForReadyRead(10'000) && late->readAll() == "#NHALL";
+    }));
 }
 
 TEST_F(CentralStationTest, StaysAtItsPortWhileTheNextOneIsInUse) {

@@ -208,6 +208,7 @@ TEST_F(CutOffTest, WhoWasAwayForLongGetsItsCopiesAnew) {
     wait(u"T03"_s, 8, 100'001);
     wait(u"T04"_s, 8, 10);
     wait(u"T05"_s, 4, 100'001);
+    wait(u"GONE"_s, 0, 1); // another terminal may get this name
     LongAway longAway;
     const auto old = [&](const QSet<QString> &connected) {
         clockwork::step(3'600'000);

@@ -72,6 +72,8 @@ public:
         return text.chopped(receipt.size());
     }
 
+    void close() { m_socket.disconnectFromHost(); }
+
     QString greeting;
     bool sendsSingleBytes = false;
 
