@@ -41,7 +41,8 @@ QString addressOf(const QString &operation, const Values &values) {
     return program().link.IntegrationURL + u'?' + parts.join(u'&');
 }
 
-// Without a bar everything behind "[1]" is the reason. So is a text without marks, but no web page.
+// Without a bar everything behind "[1]" is the reason. So is a text without marks, but no web page: that
+// tells nobody anything.
 Reply understood(const QString &text, const QString &name) {
     Reply reply{.result = Refused, .error = text, .body = text, .answered = true};
     if (text.startsWith("[0]"_L1)) {
@@ -54,8 +55,10 @@ Reply understood(const QString &text, const QString &name) {
         reply.data = parts.size() == 1 ? QString() : parts[0];
         if (reply.data.startsWith(u'*'))
             reply.result = RefusedWithId;
-    } else if (text.isEmpty() || text.startsWith(u'<')) {
+    }
+    if (reply.result != Accepted && (reply.error.isEmpty() || text.startsWith(u'<'))) {
         reply.error = u"Interface: Could not understand the answer to "_s + name;
+        reply.body.clear();
     }
     return reply;
 }

@@ -156,12 +156,18 @@ DateException frmConfExcep::newRecord() const {
 }
 
 bool frmConfExcep::isRight(DateException &typed, const DateException *former) const {
-    const auto fill = [](QString &part, int digits) { part = part.rightJustified(digits, u'0'); };
-    fill(typed.Day, 2);
-    fill(typed.Month, 2);
-    if (const int year = typed.Year.toInt(); year > 0)
-        typed.Year = QString::number(localform::fullYear(year));
-    fill(typed.Year, 4); // none: each year
+    const int day = typed.Day.toInt(), month = typed.Month.toInt(), year = typed.Year.toInt();
+    const int fullYear = year == 0 ? 0 : localform::fullYear(year);
+    constexpr int leapYear = 2000;
+    // 0 is each day, month or year.
+    if (!QDate(year == 0 ? leapYear : fullYear, std::max(month, 1), std::max(day, 1)).isValid())
+        return refuse(txtDD, u"Date"_s, {});
+    const auto filled = [](int number, int digits) {
+        return QString::number(number).rightJustified(digits, u'0');
+    };
+    typed.Day = filled(day, 2);
+    typed.Month = filled(month, 2);
+    typed.Year = filled(fullYear, 4);
     // Always and everywhere: what it belongs to would never count again.
     if (idOf(typed) == idOf({}) && typed.OrderActive == modExceptions::DateRule::Always)
         return refuseMissing(txtDD);

@@ -68,6 +68,8 @@ private:
 
     void change(Changing &one);
     bool isConfirmed(Changing &one) const;
+    bool isMeant(const Changing &one) const;
+    QString otherMachine(const Changing &one) const;
     struct StartNames {
         QString starting;
         QStringList stopping;
@@ -338,17 +340,11 @@ StatusAnswer frmViewSchedule::StatusChange::ask(const Changing &one) const {
 bool frmViewSchedule::StatusChange::isConfirmed(Changing &one) const {
     if (m_status == Scst::Paused)
         return true;
-    // Until the next search the list is a former machine's.
-    const bool isFormer = !m_window.m_machine.isEmpty() && m_window.m_machine != one.machine;
-    const QString place = isFormer ? u", "_s + one.machine : QString();
     if (m_status == Scst::Cancelled)
-        return VarnekLan::ShowMessage(u"CancelOrderConfirm"_s, one.order.OrderId + place) == VarnekLan::Yes;
-    if (m_status != Scst::Working) { // few people can take it back
-        const QString figures = quantityText(one.order.Id_Prod, one.order.Qt) + u" / "_s +
-                                quantityText(one.order.Id_Prod, one.order.Target);
-        return VarnekLan::ShowMessage(u"ActionOrderConfirm"_s, m_caption,
-                                      u"%1 (%2)%3"_s.arg(one.order.OrderId, figures, place)) != VarnekLan::No;
-    }
+        return VarnekLan::ShowMessage(u"CancelOrderConfirm"_s, one.order.OrderId + otherMachine(one)) ==
+               VarnekLan::Yes;
+    if (m_status != Scst::Working) // few people can take it back
+        return isMeant(one);
     // The orders that have just started with it have no results yet, and need none.
     const bool startsWithOthers = m_started.value(one.machine) > 0;
     const sche &order = one.order;
@@ -358,12 +354,26 @@ bool frmViewSchedule::StatusChange::isConfirmed(Changing &one) const {
     for (const OtherOrder &other : stopping)
         one.stopping << other.id;
     StartNames names = namesOf(order, stopping);
-    names.starting += place;
+    names.starting += otherMachine(one);
     const bool confirmed = startsWithOthers || modGUI_Uti::ConfirmOrderStart(
                                                    &m_window, one.machine, Mach::IsLinkedWithErp(one.machine),
                                                    one.isOwn, names.starting, names.stopping);
     trace(one, 20, word(confirmed));
     return confirmed;
+}
+
+bool frmViewSchedule::StatusChange::isMeant(const Changing &one) const {
+    const QString figures = quantityText(one.order.Id_Prod, one.order.Qt) + u" / "_s +
+                            quantityText(one.order.Id_Prod, one.order.Target);
+    return VarnekLan::ShowMessage(u"ActionOrderConfirm"_s, m_caption,
+                                  u"%1 (%2)%3"_s.arg(one.order.OrderId, figures, otherMachine(one))) !=
+           VarnekLan::No;
+}
+
+// Until the next search the list is a former machine's: questions name that.
+QString frmViewSchedule::StatusChange::otherMachine(const Changing &one) const {
+    return m_window.m_machine.isEmpty() || m_window.m_machine == one.machine ? QString()
+                                                                             : u", "_s + one.machine;
 }
 
 void frmViewSchedule::StatusChange::cancel(const Changing &one) {
@@ -638,13 +648,16 @@ bool frmViewSchedule::StatusChange::recordStop(Changing &one) {
                          {});
         return true;
     }
-    // Who can't say which stop begins, isn't asked.
+    const bool wasConfirmed = m_status != Scst::Paused;
     const bool needsTimeSheet = !program().options.AllowOnWithFAIs || !program().link.isHeard;
-    if (needsTimeSheet && !CurrentPerson().HasRole(Pers::RecordsTimeUsages))
-        return true;
+    // Who can't say which stop begins isn't asked for it.
+    if (needsTimeSheet && !CurrentPerson().HasRole(Pers::RecordsTimeUsages)) {
+        const bool isSure = wasConfirmed || isMeant(one);
+        one.stamp = modMain::PresentStamp(one.machine);
+        return isSure;
+    }
     const QString state = modMain::GetMachineTimeUsageAt(one.machine, one.stamp, modMain::AnyTimeUsage);
     const bool stands = !state.isEmpty() && Tius::GetType(state) != Tius::Production;
-    const bool wasConfirmed = m_status != Scst::Paused;
     if (stands && wasConfirmed && program().options.AllowOnWithFAIs)
         return true;
     const int answer = VarnekLan::ShowMessage(u"MachineSwithOff"_s, one.machine + u'-' + one.settings.Desc);

@@ -3,7 +3,6 @@
 #include "core/common/modCommon.h"
 #include "data/order/Scst.h"
 #include "data/order/sche.h"
-#include "data/record/tsio.h"
 #include "station/TerminalQueue.h"
 #include "station/database.h"
 #include "station/personMessages.h"
@@ -39,14 +38,13 @@ void setStatus(const QString &order, const Scst &period) {
 void setPlace(const sche &order, const Scst &latest) {
     if (latest.Status < Scst::Working || latest.Id_Mach.isEmpty() || order.Id_Mach() == latest.Id_Mach)
         return;
-    const auto move = [&](const QString &table, const QString &id, const QString &moment) {
-        database::write(
-            ChangeRecord::update(table).setKey(u"MachDate"_s, latest.Id_Mach + moment).where(u"Id"_s, id));
+    const auto move = [&](const QString &table, const QString &column) {
+        database::write(ChangeRecord::update(table)
+                            .setKey(u"MachDate"_s, latest.Id_Mach + order.PlannedDate())
+                            .where(column, order.Id));
     };
-    move(u"Sche"_s, order.Id, order.PlannedDate());
-    for (const tsio &material :
-         record::load<tsio>({.table = u"TSIO"_s, .where = u"Id2="_s + sqlText(order.Id)}))
-        move(u"TSIO"_s, material.Id, material.DateTime());
+    move(u"Sche"_s, u"Id"_s);
+    move(u"TSIO"_s, u"Id2"_s); // its planned materials
 }
 
 // Has a planner given it to another product, or deleted it, before the terminal could know?

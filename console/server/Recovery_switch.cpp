@@ -118,25 +118,33 @@ bool Recovery::isMaster(const Settings &ofPartner) const {
     return saysMaster(ofPartner) && !namesPartner(ofPartner);
 }
 
-// Of this company, of those that share its server in the directory, and of the others for which the recovery
-// is active: servers change places for all of them.
+// Of this company and of the others that the directory leads to the same server, by any of its names: servers
+// change places for all of them. Of others there may be old copies. Where the directory is elsewhere, those
+// count that have an active recovery.
 QStringList Recovery::schemas(ServerConnection &server) const {
-    QStringList found{schema()}, neighbours;
-    if (server.hasSchema(directorySchema()))
-        neighbours =
-            server
-                .query(u"SELECT o.Id FROM %1.comp c JOIN %1.comp o USING (DBIP,DBPort) WHERE c.Id=?"_s.arg(
-                           sqlColumn(directorySchema())),
-                       {m_company})
-                ->texts(0);
+    const QString directory = directorySchema();
+    QStringList neighbours;
+    if (server.hasSchema(directory)) {
+        const bool isPartnerMain = SlaveState(server).isSlave();
+        neighbours = server
+                         .query(u"SELECT o.Id FROM %1.comp c JOIN %1.comp o ON (o.DBIP=c.DBIP AND "
+                                "o.DBPort=c.DBPort) OR (? AND o.DBIP=? AND o.DBPort=?) WHERE c.Id=?"_s.arg(
+                                    sqlColumn(directory)),
+                                {isPartnerMain, m_recoveryIP, m_recoveryPort, m_company})
+                         ->texts(0);
+    }
     const auto others =
         server.query(u"SELECT TABLE_SCHEMA FROM information_schema.TABLES WHERE TABLE_NAME='z9conf' "
                      "AND ENGINE='InnoDB' AND TABLE_SCHEMA<>? AND LEFT(TABLE_SCHEMA,?)=?"_s,
-                     {schema(), directorySchema().size() + 1, directorySchema() + u'_'});
+                     {schema(), directory.size() + 1, directory + u'_'});
+    const auto isActive = [&](const QString &other) {
+        return server.value(
+                   u"SELECT Val FROM %1.z9conf WHERE Id_Devi='CENTRAL' AND Var='RecoveryActive'"_s.arg(
+                       sqlColumn(other))) == "1"_L1;
+    };
+    QStringList found{schema()};
     for (const QString &other : others->texts(0)) {
-        if (neighbours.contains(other.sliced(directorySchema().size() + 1)) ||
-            server.value(u"SELECT Val FROM %1.z9conf WHERE Id_Devi='CENTRAL' AND Var='RecoveryActive'"_s.arg(
-                sqlColumn(other))) == "1"_L1)
+        if (neighbours.isEmpty() ? isActive(other) : neighbours.contains(other.sliced(directory.size() + 1)))
             found << other;
     }
     return found;
@@ -470,9 +478,8 @@ void Recovery::moveCompanies(ServerConnection &server, const Settings &settings)
                                                                     sqlText(u"//"_s + address + u':'));
     changes << u"DBIP="_s + sqlText(address)
             << u"DBPort="_s + QString::number(settings.value(ownPortKey).toInt());
-    server.execute(u"UPDATE %1.comp SET %2 WHERE Id IN (%3) OR (DBIP=? AND DBPort=?)"_s.arg(
-                       sqlColumn(directorySchema()), changes.join(u','), sqlTextList(companies)),
-                   {m_recoveryIP, m_recoveryPort});
+    server.execute(u"UPDATE %1.comp SET %2 WHERE Id IN (%3)"_s.arg(
+        sqlColumn(directorySchema()), changes.join(u','), sqlTextList(companies)));
 }
 
 void Recovery::writeConfiguration(ServerConnection &server, RoleNumber role, Settings settings) const {

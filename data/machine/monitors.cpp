@@ -78,7 +78,8 @@ void modCentralWin::AddUsualMonitors(const QString &host) {
     // Operators say that a machine is on, unless signals do so at all others.
     const bool bySignals =
         database::query(
-            u"SELECT MIN(Id_Vendor<>%1) FROM z9moni WHERE PType=%2 AND Id_Vendor<>%3"_s.arg(Moni::Manual)
+            u"SELECT MIN(Id_Vendor<>%1) FROM z9moni WHERE Trace<>0 AND PType=%2 AND Id_Vendor<>%3"_s
+                .arg(Moni::Manual)
                 .arg(Moni::OnOff)
                 .arg(Moni::NoVendor))
             ->text(0, 0) == "1"_L1;

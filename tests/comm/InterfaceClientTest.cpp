@@ -58,6 +58,7 @@ TEST_F(InterfaceClientTest, UnderstandsEachAnswer) {
         {"[1]No such order", Refused, "", "No such order"},
         {"Maintenance", Refused, "", "Maintenance"},
         {"", Refused, "", "Interface: Could not understand the answer to Any"},
+        {"[1]12|", Refused, "12", "Interface: Could not understand the answer to Any"},
         {"<!DOCTYPE html>", Refused, "", "Interface: Could not understand the answer to Any"},
     };
     for (const auto &one : cases) {
@@ -71,6 +72,9 @@ TEST_F(InterfaceClientTest, UnderstandsEachAnswer) {
     body = "[1]12|No such order";
     EXPECT_FALSE(SendScheduleReschedule(u"1"_s, u"M1"_s, 1, &error));
     EXPECT_EQ(error, u"[1]12|No such order"_s);
+    body = "<!DOCTYPE html>";
+    EXPECT_FALSE(SendScheduleReschedule(u"1"_s, u"M1"_s, 1, &error));
+    EXPECT_FALSE(error.contains(u'<')) << error.toStdString();
 }
 
 TEST_F(InterfaceClientTest, TellsFailuresWithoutTheAddress) {

@@ -104,8 +104,9 @@ TEST_F(ListsTest, AHolidayOfAShiftPlansTheMachinesAnew) {
     enter(u"32"_s, u"1"_s, {});
     enter(u"1"_s, u"13"_s, {});
     enter(u"x"_s, u"1"_s, {});
+    enter(u"31"_s, u"6"_s, u"27"_s);
     enter({}, {}, {}); // the shift would never take place
-    EXPECT_EQ(told.size(), 4);
+    EXPECT_EQ(told.size(), 5);
     enter(u"6"_s, u"1"_s, {});
     enter(u"6"_s, u"1"_s, u"0"_s);
     EXPECT_EQ(lastTold(), VarnekLan::GetMessageText(u"REPE"_s, VarnekLan::TranslateText(u"aException"_s)));

@@ -132,6 +132,19 @@ protected:
         EXPECT_TRUE(side.recovery.UsersDrop(side.administrator, u"localhost"_s));
         EXPECT_TRUE(side.recovery.UsersRevoke(side.administrator)) << side.recovery.Msg().toStdString();
     }
+    // Another company of that server, without rows. Gives its database.
+    static QString addCompany(const Side &side, const QString &id) {
+        const QString directory = side.plant->directorySchema(), schema = directory + u'_' + id;
+        side.server.run(u"CREATE DATABASE "_s + schema);
+        for (const QString &table : side.plant->run(u"SHOW TABLES"_s).split(u'\n', Qt::SkipEmptyParts))
+            side.server.run(
+                u"CREATE TABLE %1.%2 LIKE %3.%2"_s.arg(schema, table, side.plant->companySchema()));
+        side.server.run(
+            u"INSERT INTO comp (Id,Name,DBIP,DBPort) SELECT '%1','%1',DBIP,DBPort FROM comp LIMIT 1"_s.arg(
+                id),
+            directory);
+        return schema;
+    }
     static QString contents(const Side &side) {
         return side.plant->run(u"SELECT Id FROM z9tspr ORDER BY Id; SELECT Qt FROM z9sche; "
                                "SELECT Host FROM z9moni"_s);
@@ -193,6 +206,14 @@ TEST_F(RecoveryTest, NothingRecordedIsLostThereAndBack) {
     EXPECT_TRUE(slave->recovery.Msg().contains(u"lacks what this server needs next"_s))
         << slave->recovery.Msg().toStdString();
     startAsSlave(*slave);
+
+    // Another company gets a second server, too: that goes on following.
+    addCompany(*master, u"0000000002"_s);
+    Recovery another;
+    another.Init(u"FIRST"_s, u"127.0.0.1"_s, master->server.port(), u"0000000002"_s, u"SECOND"_s,
+                 u"127.0.0.1"_s, slave->server.port());
+    EXPECT_TRUE(another.BecomeMaster(master->administrator)) << another.Msg().toStdString();
+    startAsSlave(*slave);
 }
 
 // What a terminal records at the slave would be lost.
@@ -235,16 +256,11 @@ TEST_F(RecoveryTest, AccountsAreNotFollowed) {
 // What the administrator of the recovery server does when the main one has died, and later at that one.
 TEST_F(RecoveryTest, TheSlaveTakesThePlaceOfADeadMaster) {
     storeWhatIsMandatory();
-    // Another company of both servers.
-    const QString other = first.plant->directorySchema() + u"_0000000002"_s;
-    for (const Side *side : {&first, &second}) {
-        side->server.run(u"CREATE DATABASE "_s + other);
-        for (const QString &table : side->plant->run(u"SHOW TABLES"_s).split(u'\n', Qt::SkipEmptyParts))
-            side->server.run(
-                u"CREATE TABLE %1.%2 LIKE %3.%2"_s.arg(other, table, side->plant->companySchema()));
-        side->server.run(u"INSERT INTO comp (Id,DBIP,DBPort) SELECT '0000000002',DBIP,DBPort FROM comp"_s,
-                         first.plant->directorySchema());
-    }
+    addCompany(first, u"0000000002"_s);
+    const QString other = addCompany(second, u"0000000002"_s);
+    // The old copy of one that has moved to a server of its own.
+    const QString moved = addCompany(second, u"0000000003"_s);
+    second.server.run(u"INSERT INTO z9conf VALUES ('CENTRAL','RecoveryActive','1')"_s, moved);
     startAsMaster(first);
     startAsSlave(second);
     Terminal terminal({terminalAt(first), terminalAt(second)});
@@ -280,7 +296,8 @@ TEST_F(RecoveryTest, TheSlaveTakesThePlaceOfADeadMaster) {
     const QString directory = first.plant->directorySchema();
     second.server.run(
         u"UPDATE comp SET DBIP='main.example',SrvIP='main.example',Subdomain='http://station:80',"
-        "APIHostClient='http://main.example:11000/'"_s,
+        "APIHostClient='http://main.example:11000/';"
+        "UPDATE comp SET DBIP='own.example' WHERE Id='0000000003'"_s,
         directory);
     // It dies while it sends a long transaction, and the slave has a part of that.
     ServerConnection slave(second.administrator);
@@ -299,10 +316,13 @@ TEST_F(RecoveryTest, TheSlaveTakesThePlaceOfADeadMaster) {
               u"1\n"_s);
     EXPECT_TRUE(terminal.recordsMore());
     EXPECT_EQ(
-        second.server.run(u"SELECT DISTINCT DBIP,DBPort,SrvIP,Subdomain,APIHostClient FROM comp"_s,
+        second.server.run(u"SELECT DISTINCT DBIP,DBPort,SrvIP,Subdomain,APIHostClient FROM comp "
+                          "WHERE Id<'0000000003'"_s,
                           directory),
         u"127.0.0.1\t%1\t127.0.0.1\thttp://station:80\thttp://127.0.0.1:11000/\n"_s.arg(second.server.port()))
         << "terminals are led there";
+    EXPECT_EQ(second.server.run(u"SELECT DBIP FROM comp WHERE Id='0000000003'"_s, directory),
+              u"own.example\n"_s);
     EXPECT_NE(second.server.run(u"SELECT User FROM mysql.db WHERE Db='%1'"_s.arg(other)), QString())
         << "the programs of all companies work there now";
     first.server.start();

@@ -404,9 +404,14 @@ TEST_F(ViewScheduleTest, AsksForNoStopWhoHasNoTimeSheet) {
     addOrder(u"A"_s, u"IM03"_s, {Scst::Working}, u"QT=100"_s);
     open();
     mark(u"A"_s);
+    messages.answers = {VarnekLan::No, VarnekLan::Yes, VarnekLan::Yes};
+    press(u"cmdPause"_s);
+    EXPECT_EQ(field(u"A"_s, u"Status"_s), u"2"_s) << "it wasn't meant";
+    press(u"cmdPause"_s);
+    EXPECT_EQ(field(u"A"_s, u"Status"_s), u"3"_s);
     press(u"cmdEnd"_s);
     EXPECT_EQ(field(u"A"_s, u"Status"_s), u"5"_s);
-    EXPECT_EQ(messages.texts.size(), 1) << messages.texts.join(u'|').toStdString();
+    EXPECT_EQ(messages.texts.size(), 3) << messages.texts.join(u'|').toStdString();
 }
 
 TEST_F(ViewScheduleTest, CancelsAnOrder) {

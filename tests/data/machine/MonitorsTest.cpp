@@ -78,7 +78,8 @@ TEST_F(MonitorsTest, PeopleSwitchMachinesOnUnlessSignalsDo) {
     EXPECT_EQ(add(u"A"_s), u"4"_s);
     insertMonitor(u"A"_s, u"PType=1,Qn=1,Id_Vendor=12"_s); // counts scrap
     EXPECT_EQ(add(u"B"_s), u"4"_s);
-    database().run(u"UPDATE z9moni SET Id_Vendor=12 WHERE PType=10"_s);
+    database().run(u"UPDATE z9moni SET Id_Vendor=12 WHERE PType=10 AND Id_Mach='B';"
+                   "UPDATE z9moni SET Trace=0 WHERE Id_Mach='A'"_s);
     EXPECT_EQ(add(u"C"_s), u"255"_s);
 }
 
