@@ -4,6 +4,7 @@
 #include "core/common/Regional.h"
 #include "core/db/requireAnswer.h"
 #include "core/lang/VarnekLan.h"
+#include "core/system/ProgramState.h"
 #include "core/ui/checkedRows.h"
 #include "core/ui/gridBars.h"
 #include "core/ui/grids.h"
@@ -153,6 +154,8 @@ void frmTimeProduct::modifyOne(const ListedProduction &record, const QString &st
     if (modMain::ValidatePeriod(
             {.end = stamp, .windowStart = StrDateTime, .windowEnd = last, .skipStart = true}, shaSelect))
         return;
+    if (program().options.RequireOrderOnResults && txtPN->text().isEmpty() && !record.PN.isEmpty())
+        return refuseMissing(txtPN), void();
     if (txtPN->text() == change.before.PN)
         txtPN->setText(OrderAsCorrected(change.before, txtProductId->text(), stamp));
     const bool isMoved =

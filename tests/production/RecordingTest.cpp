@@ -130,6 +130,10 @@ TEST_F(RecordingTest, ResultsMayNeedAnOrder) {
     willType({u"4513-10"_s, u"6"_s});
     press(u"cmdIns1Prod"_s);
     EXPECT_EQ(told.size(), 1) << "somebody has said so";
+    press(u"cmdEditProd"_s);
+    enter(u"txtPN"_s, {});
+    press(u"cmdModify"_s);
+    EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9tspr WHERE PN=''"_s), u"1"_s) << "the one before";
 }
 
 TEST_F(RecordingTest, AnEntryBringsWhatTheMachineRecordedMeanwhile) {
