@@ -493,8 +493,11 @@ bool frmSchedule::FileImport::import(ImportedOrder &row, const std::optional<sch
         f.replaceOrder(planned);
         return true;
     }
-    planned.belongings.fields = modGUI_Uti::FieldsToCopy(originalOf(row), planned.order.Id_Prod,
-                                                         f.m_pending.belongingsOf(row.key).fields);
+    const sche original = originalOf(row);
+    const bool isPart = m_replaces && original.OrderId == planned.order.OrderId;
+    planned.belongings.fields = modGUI_Uti::FieldsToCopy(
+        original, planned.order.Id_Prod, f.m_pending.belongingsOf(row.key).fields,
+        isPart ? modGUI_Uti::CopyOf::Part : modGUI_Uti::CopyOf::Order);
     if (!f.InsertNew(planned))
         return false;
     if (replaced)

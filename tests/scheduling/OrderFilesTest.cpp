@@ -176,19 +176,23 @@ TEST_F(OrderFilesTest, WhatOthersHaveChangedSinceStaysAndIsNamed) {
     EXPECT_EQ(messages.texts.filter(u"GROß高-10"_s).size(), 1) << messages.texts.join(u'|').toStdString();
 }
 
-// It makes what that one makes, and nobody waits for it.
+// It makes what that one makes, and nobody waits for it. With the same number it is a part of that one.
 TEST_F(OrderFilesTest, ARowThatIsCopiedBecomesAnOrderOfItsOwn) {
+    database().run(u"INSERT INTO z9prof (Id,Id2,`Order`,Var,FType,MaxLength,Mandat) VALUES "
+                   "('F2','P1',2,'DRIED',4,50,2);"
+                   "INSERT INTO z9prfi (Id,Id2,Id_Field,Val) VALUES ('V3','a','F2','today')"_s);
     exportPlan();
     const QString links = database().run(u"SELECT * FROM z9scsc ORDER BY 1,2"_s);
     changeFile([](QString &text) {
         for (const QString &row : text.split(u"\r\n"_s)) {
             if (row.contains(u";60;"_s))
-                text += QString(row).replace(u"WO-7-10"_s, u"NEW-10"_s) + u"\r\n"_s;
+                text += QString(row).replace(u"WO-7-10"_s, u"NEW-10"_s) + u"\r\n"_s + row + u"\r\n"_s;
         }
     });
     importPlan();
-    EXPECT_EQ(database().run(u"SELECT Val FROM z9prfi JOIN z9sche s ON s.Id=Id2 WHERE OrderId='NEW-10'"_s),
-              u"L1\n"_s)
+    EXPECT_EQ(database().run(u"SELECT OrderId,GROUP_CONCAT(Val ORDER BY Id_Field) FROM z9prfi JOIN z9sche s "
+                             "ON s.Id=Id2 WHERE s.Id NOT IN ('a','b') GROUP BY s.Id ORDER BY 1"_s),
+              u"NEW-10\tL1,\nWO-7-10\tL1,today\n"_s)
         << messages.texts.join(u'|').toStdString();
     EXPECT_EQ(database().run(u"SELECT * FROM z9scsc ORDER BY 1,2"_s), links);
 }
