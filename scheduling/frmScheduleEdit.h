@@ -267,7 +267,8 @@ private:
     bool m_hasOtherRoute = false;                   // somebody has chosen one
     std::optional<MaterialsBasis> m_materialsBasis; // what they were made for, or are to stay for
     bool m_hasSeenMaterials = false;                // and may have edited them
-    OrderBelongings m_belongings;                   // as they were handed over
+    // As they were handed over, with what was typed for the fields of other products.
+    OrderBelongings m_belongings;
     // Who owns the inputs and outputs, and the steps of the route; the order itself as long as they stay.
     QString m_materials;
     std::optional<double> m_materialsFor; // see OrderBelongings

@@ -356,11 +356,17 @@ QHash<QString, QStringList> frmScheduleEdit::copiedFields() const {
                           : QHash<QString, QStringList>();
 }
 
-// What was typed stays in the fields that the new choice has, too.
+// What was typed stays in the fields that the new choice has, too. The others wait until theirs comes back.
 void frmScheduleEdit::MyFieldsRefresh() {
     if (!m_loadedFields.isEmpty())
         m_fields.ValidateFieldValue();
-    const auto values = isNewOrder() ? copiedFields() : typedFields();
+    if (!isNewOrder()) {
+        const auto typed = typedFields();
+        for (const Field &field : std::as_const(m_loadedFields))
+            m_belongings.fields.remove(field.Var);
+        m_belongings.fields.insert(typed);
+    }
+    const auto values = isNewOrder() ? copiedFields() : m_belongings.fields;
     m_fields.BindFieldsPanel();
     const QString product = txtProduct->text();
     modFields::PrepareOwnerFields(

@@ -299,10 +299,12 @@ TEST_F(OrderDialogTest, AnotherAreaBringsTheOwnStatusBack) {
 
 // The cycle was typed for it, its materials and route were entered by hand.
 TEST_F(OrderDialogTest, WhoeverLooksAroundFindsTheOrderAsItWas) {
-    database().run(u"INSERT INTO z9line (Id,`Desc`) VALUES ('L2','Yard');"
-                   "INSERT INTO z9peli (Id_Pers,Id_Line) VALUES ('ANA','L2');"
-                   "UPDATE z9lima SET Id_Line='L2' WHERE Id_Mach='M10';"
-                   "INSERT INTO z9rost (Id,Id2,Step,Id_Mach) VALUES ('S1','O1',10,'M10')"_s);
+    database().run(
+        u"INSERT INTO z9line (Id,`Desc`) VALUES ('L2','Yard');"
+        "INSERT INTO z9peli (Id_Pers,Id_Line) VALUES ('ANA','L2');"
+        "UPDATE z9lima SET Id_Line='L2' WHERE Id_Mach='M10';"
+        "INSERT INTO z9rost (Id,Id2,Step,Id_Mach) VALUES ('S1','O1',10,'M10');"
+        "INSERT INTO z9prof (Id,Id2,`Order`,Var,FType,MaxLength) VALUES ('F1','P1',1,'LOT',4,50)"_s);
     sche order = add(u"O1"_s, u"M120240502080000"_s, u"A-10"_s, Scst::Scheduled);
     order.DueDate = u"20240503080000"_s;
     order.CycleT = 7;
@@ -317,6 +319,7 @@ TEST_F(OrderDialogTest, WhoeverLooksAroundFindsTheOrderAsItWas) {
             combo(u"cmbMachine"_s).setListIndex(1);
         combo(u"cmbLine"_s).setListIndex(own);
     }
+    type(u"txtF"_s, u"L-77"_s);
     const QString target = box(u"txtTarget"_s).text();
     for (const auto &[name, other, former] :
          {std::tuple(u"txtProduct"_s, u"PCT"_s, order.Id_Prod), {u"txtTarget"_s, u"77"_s, target}}) {
@@ -329,6 +332,7 @@ TEST_F(OrderDialogTest, WhoeverLooksAroundFindsTheOrderAsItWas) {
     ASSERT_EQ(screen.replaced.size(), 1);
     EXPECT_EQ(screen.replaced[0].order.MachDate, order.MachDate);
     EXPECT_EQ(screen.replaced[0].order.CycleT, 7);
+    EXPECT_EQ(screen.replaced[0].belongings.fields.value(u"LOT"_s), QStringList(u"L-77"_s));
     EXPECT_EQ(Rost::LoadRouteSteps(u"O1"_s).size(), 1);
 
     // Whoever goes back to the dialog is asked about its materials again.
