@@ -20,7 +20,7 @@ public:
 
     virtual bool CheckIfOrderIdExistsInTable(const QString &orderId) const = 0;
     virtual QList<orderHistory::Correction> waitingCorrections() const = 0;
-    // False: the planner left the questions for its fields, or they could not be stored.
+    // False: the planner left the questions for its fields, or was told that they could not be stored.
     virtual bool InsertNew(const PlannedOrder &order) = 0;
     virtual void replaceOrder(const PlannedOrder &order) = 0; // one that it shows
     virtual void ordersEntered() = 0;                         // the dialog is about to close

@@ -275,10 +275,7 @@ bool frmScheduleEdit::insertOrder() {
     PlannedOrder planned = enteredOrder();
     planned.belongings.fields = copiedFields();
     planned.asksForCopied = true;
-    if (m_planner->InsertNew(planned))
-        return true;
-    tellNotUpdated(u"Schedule"_s);
-    return false;
+    return m_planner->InsertNew(planned);
 }
 
 bool frmScheduleEdit::SaveOrderChanges(const QString &route) {

@@ -13,6 +13,7 @@
 #include "data/order/orderEstimates.h"
 #include "data/people/Pers.h"
 #include "data/people/rights.h"
+#include "data/recordChanges.h"
 #include "scheduling/frmSchedule.h"
 #include "scheduling/frmScheduleEdit.h"
 #include "scheduling/scheduleFields.h"
@@ -222,8 +223,10 @@ bool frmSchedule::InsertNew(const PlannedOrder &planned) {
         return false;
     {
         const modFields::KeepFieldSet others;
-        if (!modFieldsGen::InsertFieldValues(fieldsOf(order), *entered))
+        if (!modFieldsGen::InsertFieldValues(fieldsOf(order), *entered)) {
+            record::tellRefused(VarnekLan::TranslateText(u"cmdFields"_s).toLower());
             return false;
+        }
     }
     m_pending.addOrder(order, planned.withQuantity, planned.belongings.materialsFor);
     PlannedOrder shown = planned;

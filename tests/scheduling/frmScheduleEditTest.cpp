@@ -684,6 +684,14 @@ TEST_F(OrderDialogTest, ACopyIsMadeAsTheOther) {
     EXPECT_EQ(screen.added[1].belongings.fields, (QHash<QString, QStringList>()));
 }
 
+TEST_F(OrderDialogTest, WhoLeavesTheQuestionsForFieldsGoesOnWithTheOrder) {
+    fillNew();
+    screen.accepts = false;
+    accept();
+    EXPECT_TRUE(form.visible());
+    EXPECT_EQ(messages.texts, QStringList());
+}
+
 TEST_F(OrderDialogTest, SaysThatAMachineCannotMakeTheProductYet) {
     fillNew();
     accept();
