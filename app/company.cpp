@@ -69,9 +69,11 @@ bool chooseDevice(QString &error) {
     device.Resize = quint8(program().device.Resize);
     device.Theme = quint8(program().device.Theme);
     SetCurrentDevice(device);
-    const QString former = VarnecPDB::PdbGetValue(u"Opti"_s, u"DeviceName"_s, u"INIT"_s);
+    const QString unnamed = u"INIT"_s; // as each new computer is called
+    const QString former = VarnecPDB::PdbGetValue(u"Opti"_s, u"DeviceName"_s, unnamed);
     const QStringList devices = Devi::LoadId();
-    program().device.CurrentDeviceId = devices.contains(former) ? former : Devi::NewName(former);
+    program().device.CurrentDeviceId =
+        former == unnamed || devices.contains(former) ? former : Devi::NewName(former);
     if (!SelectDevice(devices, error)) {
         if (error.isEmpty())
             error = VarnekLan::TranslateText(u"DeviceUnknown"_s);

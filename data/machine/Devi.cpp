@@ -206,13 +206,12 @@ bool Devi::Insert(const QString &lines, const QString &machines, QString *error)
 
 bool Devi::NoteName(const QString &given, const QString &former, QString *error) {
     const QString subject = u"Upd Conf "_s + given;
-    const bool hadOwn = !former.isEmpty() && former != u"INIT"; // as each new computer is called
     const auto ofFormer = [](ChangeRecord change, const QString &column, const QString &name) {
         return change.where(u"Id_Devi"_s, formerNames).where(column, name);
     };
     return VarnekCom::SendChange(subject, ofFormer(ChangeRecord::remove(u"Conf"_s), u"Var"_s, given),
                                  error) &&
-           (!hadOwn ||
+           (former.isEmpty() ||
             (VarnekCom::SendChange(
                  subject, ofFormer(ChangeRecord::update(u"Conf"_s).setKey(u"Val"_s, given), u"Val"_s, former),
                  error) &&

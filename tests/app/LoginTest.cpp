@@ -311,7 +311,11 @@ TEST_F(LoginTest, EndsForAForcedUpdate) {
 
 // The terminal's name is chosen among those that no longer holds the stored one.
 TEST_F(LoginTest, AsksForTheTerminalsName) {
-    database().run(u"DELETE FROM z9devi WHERE Id='INIT'"_s);
+    const auto rename = [&](const QString &former, const QString &now) {
+        database().run(u"DELETE FROM z9devi WHERE Id IN ('%1','%2'); INSERT INTO z9devi (Id) VALUES ('%2');"
+                       "INSERT INTO z9conf VALUES ('FORMER TERMINALS','%1','%2')"_s.arg(former, now));
+    };
+    rename(u"INIT"_s, u"TERM1"_s); // a new computer is another one
     QString asked;
     QTimer::singleShot(0, [&] {
         auto &keypad = the<frmEnterNumber>();
@@ -325,6 +329,10 @@ TEST_F(LoginTest, AsksForTheTerminalsName) {
     EXPECT_TRUE(program().device.Lines.contains(u"HALL2"));
     EXPECT_EQ(VarnecPDB::PdbGetValue(u"Opti"_s, u"DeviceName"_s), u"TERM2"_s);
     EXPECT_TRUE(hand::waitUntil([] { return hasAnnounced(u"TERM2"_s); }));
+
+    rename(u"TERM2"_s, u"HALL"_s); // while it is off
+    ASSERT_TRUE(openCompany());
+    EXPECT_EQ(program().device.CurrentDeviceId, u"HALL"_s);
 }
 
 // Windows that are open take the size of the company's terminal.
