@@ -1,6 +1,7 @@
 // The tables that the main window shows of a machine: its figures by period, its failures, and who came and
 // went.
 #include "app/frmMain.h"
+#include "app/gridColors.h"
 #include "app/inOutLists.h"
 #include "core/common/Regional.h"
 #include "core/common/modCommon.h"
@@ -11,6 +12,7 @@
 #include "data/people/Pers.h"
 
 using namespace Qt::StringLiterals;
+using modMain::writtenOn;
 
 namespace {
 
@@ -71,9 +73,6 @@ bool isBelow(double value, double objective) {
     return whole(value) < whole(objective);
 }
 
-modMain::CellColors writtenOn(int back) {
-    return {back, ui::fromQColor(ui::contrastTo(ui::toQColor(back)))};
-}
 modMain::CellColors colorsOf(int backRole) {
     return writtenOn(modCommon::PresentColor(backRole));
 }

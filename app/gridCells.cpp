@@ -1,4 +1,5 @@
 #include "app/gridCells.h"
+#include "app/gridColors.h"
 #include "app/measureView.h"
 
 #include "core/common/Regional.h"
@@ -31,10 +32,10 @@ int weakText(const CellColors &colors) {
     return ui::fromQColor(ui::paleOn(ui::toQColor(colors.fore), ui::toQColor(colors.back)));
 }
 CellColors chosen() {
-    return {PresentColor(modCommon::BLUE), PresentColor(modCommon::WHITE)};
+    return writtenOn(PresentColor(modCommon::BLUE));
 }
 CellColors urgent() {
-    return {PresentColor(modCommon::RED), PresentColor(modCommon::WHITE)};
+    return writtenOn(PresentColor(modCommon::RED));
 }
 
 void paintBack(const Cell &cell, int color) {

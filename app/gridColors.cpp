@@ -18,10 +18,10 @@ bool isSet(const ui::FlexGrid *grid, int row, int column) {
 }
 
 void setRowColors(ui::FlexGrid *grid, int row, bool isChosen) {
-    const int back = isChosen ? PresentColor(modCommon::BLUE) : asTheRow;
-    const int fore = isChosen ? PresentColor(modCommon::WHITE) : asTheRow;
+    const CellColors colors =
+        isChosen ? writtenOn(PresentColor(modCommon::BLUE)) : CellColors{asTheRow, asTheRow};
     for (int column = 0; column < grid->cols(); ++column)
-        grid->setCellColors(row, column, back, fore);
+        grid->setCellColors(row, column, colors.back, colors.fore);
 }
 
 // Links stand in column 0 as signs.
@@ -41,6 +41,10 @@ void colourRows(ui::FlexGrid *grid, const Rule &colourRow) {
 }
 
 } // namespace
+
+CellColors writtenOn(int back) {
+    return {back, ui::fromQColor(ui::contrastTo(ui::toQColor(back)))};
+}
 
 void ColourProductionGrid(ui::FlexGrid *grid, int currentRow, const ProductionColumns &columns) {
     colourRows(grid, [&](int row) {
@@ -65,8 +69,9 @@ void ColourSchedulePeriodsGrid(ui::FlexGrid *grid, int currentRow, const OrderPe
         setRowColors(grid, row, isSet(grid, row, columns.selected));
         const int status = grid->cellText(row, columns.status).toInt();
         grid->setCellMark(row, columns.name, PresentColor(modCommon::ScheduleStateColorRole(status, false)));
+        const CellColors warning = writtenOn(PresentColor(modCommon::RED));
         if (!grid->cellText(row, columns.warning).isEmpty())
-            grid->setCellColors(row, 0, PresentColor(modCommon::RED), PresentColor(modCommon::WHITE));
+            grid->setCellColors(row, 0, warning.back, warning.fore);
     });
     if (currentRow != grid->row())
         grid->setRow(currentRow);
@@ -112,13 +117,10 @@ CellColors AutocontrolStateColours(int state, int urgency) {
     static constexpr int roles[] = {modCommon::GREY_LIGHT, modCommon::GREEN,        modCommon::YELLOW,
                                     modCommon::RED,        modCommon::LIGHT_ORANGE, modCommon::ORANGE,
                                     modCommon::GREY_DARK};
-    const int black = PresentColor(modCommon::BLACK);
-    const int white = PresentColor(modCommon::WHITE);
     if (state == 0)
-        return {urgency, black};
-    if (state < 0 || state >= int(std::size(roles)))
-        return {PresentColor(modCommon::GREY_LIGHT), black};
-    return {PresentColor(roles[state]), roles[state] == modCommon::RED ? white : black};
+        return writtenOn(urgency);
+    const bool isKnown = state > 0 && state < int(std::size(roles));
+    return writtenOn(PresentColor(isKnown ? roles[state] : int(modCommon::GREY_LIGHT)));
 }
 
 void ColourListedRows(ui::FlexGrid *grid, const QList<int> &rows) {

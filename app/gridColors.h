@@ -6,6 +6,9 @@
 
 namespace modMain {
 
+// A colour, and letters that are read on it: pastel colours need dark ones.
+CellColors writtenOn(int back);
+
 // Columns of each list. The square stands in the column `name`; links are signs in column 0.
 struct ProductionColumns {
     int name = 0;

@@ -329,8 +329,7 @@ void frmAutoCont::PaintGrids() {
             const bool isAnswer = listed(row).control.Status == state;
             const modMain::CellColors colors =
                 isAnswer   ? modMain::AutocontrolStateColours(state, 0)
-                : isMarked ? modMain::CellColors{modCommon::PresentColor(modCommon::BLUE),
-                                                 modCommon::PresentColor(modCommon::WHITE)}
+                : isMarked ? modMain::writtenOn(modCommon::PresentColor(modCommon::BLUE))
                            : modMain::CellColors{asTheRow, asTheRow};
             mshChkAuto->setCellText(row, column, QChar(isAnswer ? tickedBox : emptyBox));
             mshChkAuto->setCellFont(row, column, u"Wingdings 2"_s, 18);

@@ -1,6 +1,7 @@
 #include "messages/frmPopUp.h"
 #include "app/frmEnterNumber.h"
 #include "app/frmMain.h"
+#include "app/gridColors.h"
 #include "app/linkMenus.h"
 #include "app/recordLinks.h"
 #include "core/common/Regional.h"
@@ -274,10 +275,11 @@ void frmPopUp::showTicks() {
         const Regi &message = m_messages[row - 1];
         const bool isTicked = m_ticked.contains(message.Id);
         showBox(row, isTicked ? Ticked : Empty);
-        const int back = isTicked ? modCommon::PresentColor(modCommon::BLUE) : -1;
-        const int fore = isTicked ? modCommon::PresentColor(modCommon::WHITE) : -1;
+        const modMain::CellColors colors = isTicked
+                                               ? modMain::writtenOn(modCommon::PresentColor(modCommon::BLUE))
+                                               : modMain::CellColors{-1, -1};
         for (int column = 0; column < mshPopUp->cols(); ++column)
-            mshPopUp->setCellColors(row, column, back, fore);
+            mshPopUp->setCellColors(row, column, colors.back, colors.fore);
         if (message.Id != m_current)
             continue;
         current = &message;

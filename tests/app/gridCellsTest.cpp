@@ -69,6 +69,15 @@ TEST_F(GridCellsTest, OrdersShowTheirStatusAndWhatIsLate) {
     EXPECT_EQ(colorOf(grid, 450, 90), red);
     EXPECT_NE(colorOf(grid, 450, 120), red); // prefinished
     EXPECT_EQ(colorOf(grid, 150, 180), PresentColor(modCommon::BLUE));
+
+    program().device.Theme = 4; // white letters would not be seen on pastel colours
+    grid.drawCells();
+    const QImage chosen = grid.grab(QRect(10, 152, 400, 25)).toImage();
+    double darkest = 255;
+    for (int x = 0; x < chosen.width(); ++x)
+        for (int y = 0; y < chosen.height(); ++y)
+            darkest = std::min(darkest, ui::luminance(chosen.pixelColor(x, y)));
+    EXPECT_LT(darkest, 60);
 }
 
 TEST_F(GridCellsTest, TheDataGridPaintsACellOnce) {
