@@ -223,6 +223,7 @@ void frmTimeProduct::propagate(const Tspr &record, const QString &standardId, co
     Mtp2 standard;
     if (!standard.GetRecordById(standardId) || standard.Propagate == 0)
         return;
+    CorrectLinkedMachines(record, {}); // what it has brought there before has the former fields
     const modFields::KeepFieldSet callers;
     modFields::PrepareOwnerFields(
         {.owner = record.Id_Prod, .owner2 = standardId, .record = record.Id, .machine = StrId_Process});

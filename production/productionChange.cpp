@@ -324,9 +324,7 @@ std::optional<double> CountedAs(const Tspr &record, const QString &product, cons
     return asFarAsItDiffers(record.Qt, before, now);
 }
 
-// A change of product went on to the linked machines. What was a mistake here was one there, too, and what
-// began at another time: without a time it is deleted. Where they have made something since, it stays.
-static void correctLinkedMachines(const Tspr &mistaken, const QString &stamp) {
+void CorrectLinkedMachines(const Tspr &mistaken, const QString &stamp) {
     constexpr quint8 newProduct = 2; // Tspr.Paused
     if (mistaken.Paused != newProduct)
         return;
@@ -379,7 +377,7 @@ ChangeResult RewriteProduction(ChangedProduction &change) {
         modIO::SettleMovements(after);
     const bool isOtherProduct = after.Id_Prod != change.before.Id_Prod;
     if (isStored && (isOtherProduct || after.MachDate != change.before.MachDate))
-        correctLinkedMachines(change.before, isOtherProduct ? QString() : after.DateTime());
+        CorrectLinkedMachines(change.before, isOtherProduct ? QString() : after.DateTime());
     if (isStored)
         return ChangeResult::Changed;
     if (change.isReported && after.Id_Sync != change.before.Id_Sync) { // it has heard of what is not so
@@ -521,7 +519,7 @@ DeleteResult DeleteProduction(const Tspr &record, int prodType, bool isReported)
                                 &reason);
     };
     if (remove(true) || (failed.isEmpty() && remove(false))) {
-        correctLinkedMachines(record, {});
+        CorrectLinkedMachines(record, {});
         return DeleteResult::Deleted;
     }
     tellNotSaved(failed, {}, reason);

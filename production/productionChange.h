@@ -58,6 +58,10 @@ std::optional<double> CountedAs(const Tspr &record, const QString &product, cons
 enum class ChangeResult { Changed, NotChanged, RefusedByErp };
 ChangeResult RewriteProduction(ChangedProduction &change);
 
+// A change of product went on to the linked machines. What was a mistake here was one there, too, and what
+// began at another time: without a time it is deleted. Where they have made something since, it stays.
+void CorrectLinkedMachines(const Tspr &mistaken, const QString &stamp);
+
 enum class DeleteResult {
     Deleted,
     Kept, // the ERP system blocks changes of what it knows

@@ -439,6 +439,33 @@ TEST_F(RecordingTest, CorrectedChangesOfProductAreCorrectedOnLinkedMachines) {
     EXPECT_EQ(onLinkedMachines(), u"2"_s + stamp) << told.join(u'|').toStdString();
 }
 
+// The same change isn't there twice, or one of them would stay when it is deleted.
+TEST_F(RecordingTest, LinkedMachinesGetTheCorrectedLot) {
+    logOn(u"ADMIN"_s);
+    rows(u"UPDATE z9mach SET MachNext=IF(Id='IM04','DB02','');UPDATE z9mtp2 SET Propagate=1 "
+         u"WHERE Id "
+         "LIKE 'IM04-%'"_s);
+    ASSERT_TRUE(window.ShowIt({.machine = u"IM04"_s}));
+    const auto there = [] {
+        return rows(
+            u"SELECT v.Val FROM z9tspr r JOIN z9prfi v ON v.Id2=r.Id AND v.Id_Field='HOUS150-LOT' WHERE "
+            "r.MachDate LIKE 'DB02%' AND r.Id_Author='ADMIN'"_s);
+    };
+    willType({u"L-50"_s});
+    press(u"cmdProdChange"_s);
+    choose(rows(u"SELECT Desc_%1 FROM z9prod WHERE Id='HOUS150'"_s.arg(program().person.Lang)));
+    EXPECT_EQ(there(), u"L-50"_s) << told.join(u'|').toStdString();
+    press(u"cmdEditProd"_s);
+    for (const QString &lot : {u"L-51"_s, u"L-52"_s}) {
+        enter(u"txtF"_s, lot);
+        emit control<ui::TextBox>(u"txtF"_s).lostFocus();
+        press(u"cmdModify"_s);
+        EXPECT_EQ(there(), lot) << told.join(u'|').toStdString();
+    }
+    press(u"cmdDelete"_s);
+    EXPECT_EQ(there(), QString());
+}
+
 TEST_F(RecordingTest, ARecordCountsForTheOrderOfItsTime) {
     const double before = made(orderId);
     const QString start = rows(u"SELECT Started FROM z9sche WHERE OrderId='%1'"_s.arg(orderId));
