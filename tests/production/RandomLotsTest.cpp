@@ -24,6 +24,7 @@ struct Made {
     QString weight; // empty: that of the product
     QList<Granulate> granulate;
     bool isGood() const { return product.startsWith(u"HOUS"_s); }
+    bool isBefore(const Made &other) const { return std::tie(stamp, id) < std::tie(other.stamp, other.id); }
     double needed() const { return count * (product == u"HOUS150" ? 0.61 : 0.42); }
     QString text() const {
         const QString usual = product == u"HOUS150" ? u"0.61"_s : u"0.42"_s;
@@ -166,23 +167,23 @@ protected:
     }
 
     // --- What must come of it
-    const Made *goodBefore(const QString &id) const {
+    const Made *goodBefore(const Made *made) const {
         const auto last = std::find_if(model.rbegin(), model.rend(), [&](const Made &one) {
-            return one.isGood() && (id.isEmpty() || one.id < id);
+            return one.isGood() && (!made || one.isBefore(*made));
         });
         return last == model.rend() ? nullptr : &*last;
     }
     // The granulate goes on with the lot that was chosen for it last, else it has that of its pieces.
     QList<Granulate> granulateFor(const Made &made) const {
         const auto last = std::find_if(model.rbegin(), model.rend(), [&](const Made &other) {
-            return other.product == made.product && other.id < made.id;
+            return other.product == made.product && other.isBefore(made);
         });
         const QString lot = last == model.rend() ? made.lot : last->granulate.last().lot;
         return {{last == model.rend() || lot == last->lot ? made.lot : lot}};
     }
     void become(Made &made, const QString &product) const {
         const bool wasGood = made.isGood();
-        if (const Made *last = made.lot.isEmpty() && product != made.product ? goodBefore(made.id) : nullptr)
+        if (const Made *last = made.lot.isEmpty() && product != made.product ? goodBefore(&made) : nullptr)
             std::tie(made.lot, made.colour) = std::tie(last->lot, last->colour);
         made.product = product;
         if (!made.isGood()) // what somebody has entered stays
@@ -225,11 +226,27 @@ protected:
 } // namespace
 
 TEST_F(RandomLotsTest, CorrectedPiecesAreAsIfRecordedSoAtOnce) {
-    const QStringList steps{u"good"_s,          u"good"_s,           u"good"_s,        u"scrap"_s,
-                            u"rework"_s,        u"counted"_s,        u"change"_s,      u"lot"_s,
-                            u"lot of two"_s,    u"colour"_s,         u"weight"_s,      u"quantity"_s,
-                            u"product"_s,       u"product"_s,        u"granulate"_s,   u"lot and product"_s,
-                            u"deletion"_s,      u"product of two"_s, u"another lot"_s, u"entered anew"_s,
+    const QStringList steps{u"good"_s,
+                            u"good"_s,
+                            u"good"_s,
+                            u"scrap"_s,
+                            u"rework"_s,
+                            u"counted"_s,
+                            u"change"_s,
+                            u"lot"_s,
+                            u"time"_s,
+                            u"lot of two"_s,
+                            u"colour"_s,
+                            u"weight"_s,
+                            u"quantity"_s,
+                            u"product"_s,
+                            u"product"_s,
+                            u"granulate"_s,
+                            u"lot and product"_s,
+                            u"deletion"_s,
+                            u"product of two"_s,
+                            u"another lot"_s,
+                            u"entered anew"_s,
                             u"entered before"_s};
     QStringList done;
     for (int i = 0; i < 40 && !HasFailure(); ++i) {
@@ -260,6 +277,7 @@ TEST_F(RandomLotsTest, CorrectedPiecesAreAsIfRecordedSoAtOnce) {
             const bool isOfNewLot = answers.isEmpty() && answer == VarnekLan::Yes;
             answers.clear();
             made.id = rows(u"SELECT MAX(Id) FROM z9tspr WHERE MachDate LIKE 'IM04%'"_s);
+            made.stamp = VarnekUtiCommon::GetNowStamp();
             made.count = step == u"counted" ? 2 : step == u"change" ? 0 : count;
             made.weight.clear();
             made.granulate.clear();
@@ -287,8 +305,8 @@ TEST_F(RandomLotsTest, CorrectedPiecesAreAsIfRecordedSoAtOnce) {
             Made &made = *chosen.first();
             const bool areGood = std::ranges::all_of(chosen, &Made::isGood);
             done.last() += u" %1 %2 %3"_s.arg(made.id.mid(8, 9), product, lot);
-            if (std::ranges::any_of(
-                    chosen, [&](const Made *one) { return one->lot.isEmpty() && !goodBefore(one->id); }))
+            if (std::ranges::any_of(chosen,
+                                    [&](const Made *one) { return one->lot.isEmpty() && !goodBefore(one); }))
                 continue;
             if (step == u"granulate") {
                 if (made.lot.isEmpty() || made.isGood() == made.granulate.isEmpty())
@@ -319,6 +337,13 @@ TEST_F(RandomLotsTest, CorrectedPiecesAreAsIfRecordedSoAtOnce) {
                 done.last() += typed.isEmpty() ? u" (none)"_s : QString();
             } else {
                 select(chosen);
+                if (step == u"time") {
+                    const QString stamp = VarnekUtiCommon::StampAfter(made.stamp, below(300) - 200);
+                    const bool isFree = std::ranges::find(model, stamp, &Made::stamp) == model.end();
+                    if (!isFree || stamp > VarnekUtiCommon::GetNowStamp())
+                        continue;
+                    write(u"txtTime"_s, VarnekUtiCommon::StampToTimeText(made.stamp = stamp));
+                }
                 if (step == u"quantity")
                     write(u"txtQ"_s, QString::number(made.count = count), 0);
                 if (step.startsWith(u"lot") && areGood) {
@@ -341,6 +366,7 @@ TEST_F(RandomLotsTest, CorrectedPiecesAreAsIfRecordedSoAtOnce) {
                 press(step == u"deletion" ? u"cmdDelete"_s : u"cmdModify"_s);
                 if (step == u"deletion")
                     model.removeIf([id = made.id](const Made &one) { return one.id == id; });
+                std::ranges::sort(model, &Made::isBefore);
             }
         }
         for (const Made &one : std::as_const(model)) {
