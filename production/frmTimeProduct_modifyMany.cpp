@@ -40,13 +40,14 @@ bool fieldsDiffer(const ListedProduction &record, const FieldAnswers &typed) {
 // one of them: it counts when it was typed, or nothing else was.
 std::optional<Wanted> wantedChanges(const QList<ListedProduction> &records, const QString &product,
                                     const ui::TextBox &order, const FieldAnswers &typed) {
-    const bool takesOrder = typed.isEmpty() || ShownTexts::isTyped(&order);
     Wanted wanted;
     for (const ListedProduction &record : records) {
         wanted.product |= !product.isEmpty() && record.Id_Prod != product;
-        wanted.order |= takesOrder && record.PN != order.text();
         wanted.fields = wanted.fields || fieldsDiffer(record, typed);
     }
+    if (ShownTexts::isTyped(&order) || (typed.isEmpty() && !wanted.product))
+        wanted.order = std::ranges::any_of(
+            records, [&](const ListedProduction &record) { return record.PN != order.text(); });
     return confirmed(wanted);
 }
 

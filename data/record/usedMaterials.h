@@ -47,9 +47,10 @@ std::optional<MaterialLists> MaterialsOf(const Pieces &made);
 
 // --- Corrections
 
-// What a production used follows its new product, quantity and time. Quantities that somebody has changed by
-// hand stay. Scrap and rework stay the same pieces, unless these are `good` now. One step of a transaction;
-// the ERP system hears of it after it (SettleMovements).
+// Corrected pieces have used what they would have, had they been recorded so at once. What somebody has
+// entered stays: a lot that isn't that of the pieces, an amount that isn't what they need. Scrap and rework
+// stay the same pieces, unless these are `good` now, or of another order. One step of a transaction; the ERP
+// system hears of it after it (SettleMovements).
 bool CorrectMaterials(const Tspr &before, const Tspr &after, const FieldSet &formerFields = {},
                       const GoodPieces &good = {});
 // Of a material that is added to recorded pieces, as if it had been recorded with them: values such as their

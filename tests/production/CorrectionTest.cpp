@@ -505,6 +505,18 @@ TEST_F(RecordingTest, PiecesGoToTheOrderOfTheirCorrectedProduct) {
     press(u"cmdModify"_s);
     EXPECT_EQ(made(orderId), before + 9) << told.join(u'|').toStdString();
     EXPECT_EQ(ownRecords().count(orderId + u"\tBOX100"_s), 3);
+
+    // Those of several orders stay with them, whatever the entry shows.
+    rows(u"UPDATE z9tspr SET Id_Prod='BOX150',PN=CONCAT('W-',QT) WHERE Id_Author='SHORVAT'"_s);
+    ASSERT_TRUE(window.ShowIt({.machine = u"PK01"_s, .refresh = true}));
+    press(u"cmdEditProd"_s);
+    control<ui::CheckBox>(u"chkMultiselect"_s).setValue(ui::CheckTicked);
+    for (const int row : {lastRow(), lastRow() - 1, lastRow() - 2})
+        hand::click(grid(), grid().cellRect(row, 1).center());
+    enter(u"txtProductId"_s, u"BOX100"_s);
+    press(u"cmdModify"_s);
+    EXPECT_EQ(ownRecords(), u"W-2\tBOX100\t2\t2\nW-3\tBOX100\t3\t3\nW-4\tBOX100\t4\t4"_s)
+        << told.join(u'|').toStdString();
 }
 
 // Another order for the same has begun since. None loses pieces that it never had.

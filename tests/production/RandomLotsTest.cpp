@@ -336,6 +336,13 @@ TEST_F(RandomLotsTest, CorrectedPiecesAreAsIfRecordedSoAtOnce) {
                     remove();
                 done.last() += typed.isEmpty() ? u" (none)"_s : QString();
             } else {
+                // Of several, the order that is shown would be all that is left to take over.
+                const bool changesNothing =
+                    step.startsWith(u"lot") ? !areGood : std::ranges::all_of(chosen, [&](const Made *one) {
+                        return one->product == product;
+                    });
+                if (step.endsWith(u"two") && changesNothing)
+                    continue;
                 select(chosen);
                 if (step == u"time") {
                     const QString stamp = VarnekUtiCommon::StampAfter(made.stamp, below(300) - 200);

@@ -167,6 +167,14 @@ TEST_F(UsedMaterialsTest, ScrapTakesGoodPieces) {
     record(u"PEN"_s, 10);
     EXPECT_EQ(used(record(u"BAD"_s, 3)), u"PEN 3"_s);
     EXPECT_EQ(used(record(u"PEN"_s, 1000)), u"GLUE 12.5,INK 0.4"_s);
+    record(u"CAP"_s, 10, u"C-10"_s);
+    record(u"PEN"_s, 10, u"P-10"_s);
+    const Tspr before = record(u"BAD"_s, 4, u"P-10"_s);
+    EXPECT_EQ(used(before), u"PEN 4"_s);
+    Tspr after = before;
+    after.PN = u"C-10"_s; // it was found an hour later
+    EXPECT_TRUE(runInTransaction([&] { return modIO::CorrectMaterials(before, after); }));
+    EXPECT_EQ(used(after), u"CAP 4"_s);
     record(u"INK"_s, 10); // has no scrap of its own
     EXPECT_EQ(used(record(u"BAD"_s, 0.0004)), u"INK 0.0004"_s);
 }
