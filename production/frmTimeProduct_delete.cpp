@@ -3,6 +3,7 @@
 #include "core/db/requireAnswer.h"
 #include "core/lang/VarnekLan.h"
 #include "core/lang/confirmDeletion.h"
+#include "core/ui/gridBars.h"
 #include "data/machine/Macs.h"
 #include "data/recordTexts.h"
 #include "production/frmTimeProduct.h"
@@ -69,6 +70,7 @@ void frmTimeProduct::deleteSelected() {
         SetTimeBox(firstChanged);
         m_isTimeTyped = true;
     }
+    modGUI_Uti::SafeSetFocus(txtQ(0)); // else Enter would close the window
     if (isOutdated)
         reload();
 }

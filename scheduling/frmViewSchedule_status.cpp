@@ -17,6 +17,7 @@
 #include "data/machine/productStandards.h"
 #include "data/order/Prod.h"
 #include "data/order/orderStatus.h"
+#include "data/order/productionDump.h"
 #include "data/people/Pers.h"
 #include "data/people/checkIn.h"
 #include "data/record/Tstu.h"
@@ -57,6 +58,7 @@ private:
         Mach settings;
         bool tellsErp = false;
         QString stamp;          // of its change
+        QString counted;        // until then the machine's own counts are recorded
         int standardResult = 0; // as modMain::CreateProductionRecord told
     };
 
@@ -76,6 +78,7 @@ private:
     };
     static StartNames namesOf(const sche &order, const QList<OtherOrder> &stopping);
     StatusAnswer ask(const Changing &one) const;
+    void takeCounts(const Changing &one) const;
     void cancel(const Changing &one);
     bool prepare(Changing &one);
     void tellRefusal(const Changing &one, const StatusAnswer &answer) const;
@@ -300,6 +303,7 @@ void frmViewSchedule::StatusChange::change(Changing &one) {
     }
     if (answer.result != StatusCheck::Allowed)
         return tellRefusal(one, answer);
+    one.counted = GetNowStamp();
     trace(one, 45);
     bool isDone = false;
     modGUI_Uti::StopAnswers others;
@@ -335,6 +339,13 @@ StatusAnswer frmViewSchedule::StatusChange::ask(const Changing &one) const {
                               .dueDate = one.dueDate,
                               .startKind = CurrentPerson().ScheduleAtStart,
                               .showProgress = true});
+}
+
+// While people answered questions the machine has gone on for the order that works.
+void frmViewSchedule::StatusChange::takeCounts(const Changing &one) const {
+    constexpr int moment = 2; // seconds
+    if (m_orders.size() == 1 && VarnekUtiCommon::SecondsBetween(one.counted, GetNowStamp()) > moment)
+        WaitForProductionDump(one.machine, true);
 }
 
 bool frmViewSchedule::StatusChange::isConfirmed(Changing &one) const {
@@ -544,6 +555,7 @@ bool frmViewSchedule::StatusChange::begin(Changing &one, const modGUI_Uti::StopA
         trace(one, 50, word(true));
     bool hasStopped = false;
     const auto stop = [&] {
+        takeCounts(one);
         hasStopped = others && isStillSame(one) && stopOthers(one, *others);
         if (hasStopped)
             trace(one, 130);
@@ -601,8 +613,8 @@ bool frmViewSchedule::StatusChange::finish(Changing &one, NextAction action) {
         trace(one, 170, u"3"_s);
         if (!modGUI_Uti::SetNotWorkingStatusAfterFields(question, stopping, answers))
             return false;
-        if (!answers.stamp.isEmpty())
-            one.stamp = answers.stamp;
+        takeCounts(one);
+        one.stamp = modMain::PresentStamp(one.machine);
     } else {
         m_changed << one.order.Id; // it has its status already
     }

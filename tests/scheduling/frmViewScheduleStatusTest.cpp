@@ -167,6 +167,37 @@ TEST_F(ViewScheduleTest, AnOrderWorksOnWhileQuestionsForTheNextOneAreLeft) {
         << messages.texts.join(u'|').toStdString();
 }
 
+// The machine counts on for the order that works while somebody fetches the label for the next one.
+TEST_F(ViewScheduleTest, WhatIsCountedDuringQuestionsIsOfTheFormerOrder) {
+    constexpr int request = 2, done = 7; // of Macs::QuickUpd
+    clockwork::freezeAt(clockwork::localNow());
+    database().run(
+        u"UPDATE z9mach SET Man=9 WHERE Id='IM03'; UPDATE z9macs SET TUTypeCurrent=0 WHERE Id='IM03'; "
+        "INSERT INTO z9prof (Id,Id2,Var,FType,Mandat,FClass,MaxLength) VALUES "
+        "('HOUS150-LOT','HOUS150','LOT',4,1,4,20)"_s);
+    addOrder(u"A"_s, u"IM03"_s, {Scst::Working}, u"QT=50"_s);
+    addOrder(u"B"_s, u"IM03"_s, {Scst::Scheduled});
+    open();
+    mark(u"B"_s);
+    QStringList counted; // with the order's status then
+    bool isAsked = false;
+    QTimer others;
+    QObject::connect(&others, &QTimer::timeout, &others, [&] {
+        if (const int bits = Macs::QuickUpdGet(u"IM03"_s); (bits & request) != 0 && bits >> done == 0) {
+            counted << field(u"A"_s, u"Status"_s);
+            Macs::QuickUpdSet(u"IM03"_s, done, true);
+        }
+        if (the<frmEnterNumber>().visible() && !std::exchange(isAsked, true)) {
+            clockwork::step(60'000);
+            willAnswer({u"L-500"_s});
+        }
+    });
+    others.start(10);
+    press(u"cmdStartWO"_s);
+    EXPECT_EQ(counted, QStringList({u"2"_s, u"2"_s})) << messages.texts.join(u'|').toStdString();
+    EXPECT_EQ(field(u"A"_s, u"Status"_s) + field(u"B"_s, u"Status"_s), u"32"_s);
+}
+
 // They bear the number of the order that has stopped.
 TEST_F(ViewScheduleTest, ShowsTheInspectionsThatAStopHasBrought) {
     database().run(u"DELETE FROM z9caut;DELETE FROM z9cauf;DELETE FROM z9ctrl;"
