@@ -69,12 +69,20 @@ QList<RecordedConsumption> ConsumptionSet::LoadByPeriod(const ConsumptionPeriod 
     QString condition = u" AND Id_CoTy="_s + sqlText(period.type);
     if (!period.person.isEmpty())
         condition += u" AND Id_Pers="_s + sqlText(period.person);
-    const QString oldest = VarnekUtiCommon::StampAfter(realTime::before(period.from), 1);
-    Records records = load(period.tablesSince(u"TsCo"_s, oldest),
-                           {.where = machineRange(period.machine, oldest, period.from) + condition,
-                            .orderBy = u"MachDate DESC,Id DESC"_s,
-                            .limit = 1});
-    records = records.sliced(std::max<qsizetype>(0, records.size() - 1));
+    const auto lastSince = [&](const QString &oldest, const QString &kind) {
+        const Records last =
+            load(period.tablesSince(u"TsCo"_s, oldest),
+                 {.where = machineRange(period.machine, oldest, period.from) + condition + kind,
+                  .orderBy = u"MachDate DESC,Id DESC"_s,
+                  .limit = 1});
+        return last.sliced(std::max<qsizetype>(0, last.size() - 1));
+    };
+    // The first reading of a meter counts since the one before, whatever was made between them.
+    constexpr int day = 24 * 3600;
+    Records records = lastSince(VarnekUtiCommon::StampAfter(period.from, -day),
+                                u" AND LEFT(Link,4) NOT IN ('TSPR','TSIO')"_s);
+    if (records.isEmpty())
+        records = lastSince(VarnekUtiCommon::StampAfter(realTime::before(period.from), 1), {});
     for (RecordedConsumption &previous : records)
         previous.IsPrevious = true;
     records += load(period.tables(u"TsCo"_s),

@@ -122,15 +122,18 @@ TEST_F(ConsumptionLimitsTest, PiecesLeaveAMeterItsLimitsAndPrice) {
     relate(u"comd"_s, u"P1-E-20230101000000"_s, 0.1, 0.2, u"'',0,0"_s);
     database().run(u"UPDATE z9comd SET CostMin=0,CO2=0;INSERT INTO z9tspr (Id,MachDate,Id_Prod,QT) VALUES "
                    "('R1','M1%1','P1',10)"_s.arg(stamp(u"0845"_s)));
-    record(u"0700 15, 0800 15, 0900 15"_s, u"E"_s, u"'',''"_s);
-    record(u"0845 1, 0915 1"_s, u"E"_s, u"'','TSPRR1'"_s);
+    record(u"0500 15, 0700 30, 0800 15, 0900 15"_s, u"E"_s, u"'',''"_s);
+    record(u"0530 1, 0845 1, 0915 1"_s, u"E"_s, u"'','TSPRR1'"_s);
     const auto found = judged();
     EXPECT_EQ(found.unit + found.perUnit(), u"kWh/h"_s);
-    for (const auto &record : found.records) {
+    for (const auto &record : found.records.mid(1)) {
         EXPECT_EQ(std::pair(record.limits.Max, record.limits.Cost), std::pair(20.F, 0.25F));
-        EXPECT_EQ(record.isRateKnown, record.Id_Prod.isEmpty() && record.GetDate() > stamp(u"0700"_s));
+        EXPECT_EQ(record.isRateKnown, record.Id_Prod.isEmpty());
         EXPECT_TRUE(!record.isRateKnown || record.ConsRate == 15);
     }
+    // Also before the first reading of a shift.
+    EXPECT_FALSE(
+        modCons::LoadConsAndLimits({u"M1"_s, u"E"_s, stamp(u"0910"_s), stamp(u"0920"_s)}).isPerPiece);
 }
 
 TEST_F(ConsumptionLimitsTest, WhatIsExactlyAtItsLimitIsWithinIt) {
