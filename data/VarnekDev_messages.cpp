@@ -2,6 +2,7 @@
 
 #include "comm/handOver.h"
 #include "core/common/VarnekUtiCommon.h"
+#include "core/common/modCommon.h"
 #include "core/db/EDB.h"
 #include "core/lang/VarnekLan.h"
 #include "core/localstore/VarnecPDB.h"
@@ -202,8 +203,9 @@ bool showSentMessage(const Received &received) {
 }
 
 bool showFinishedOrder(const Received &received) {
-    const int quantity = fitting(qint64(received.number(2)) + received.number(3) + received.number(4));
-    showMessage(u"ScheFin"_s, 0, false, {received.text(1), QString::number(quantity)});
+    const double quantity = received.real(2) + received.real(3) + received.real(4);
+    fitting(qint64(quantity)); // else it is no quantity
+    showMessage(u"ScheFin"_s, 0, false, {received.text(1), modCommon::FormatNumberText(quantity)});
     return true;
 }
 

@@ -108,6 +108,7 @@ private:
 
     // --- Filters, entries and keys (frmViewSchedule_filters.cpp)
     void connectEntries();
+    void tellToSearch();
     void lineChosen();
     void machineChosen();
     enum DateCheck { OfSearch, OfMovedStart, OfNewPeriod };

@@ -51,6 +51,11 @@ void completeTime(ui::TextBox *box) {
 } // namespace
 
 void frmViewSchedule::connectEntries() {
+    // An empty list knows nothing of other machines and times.
+    for (ui::Widget *choice : std::initializer_list<ui::Widget *>{cmbLine, cmbMachine, cmbStatus})
+        connect(choice, &ui::Widget::clicked, this, &frmViewSchedule::tellToSearch);
+    for (ui::TextBox *box : {txtDateFrom, txtTimeFrom, txtDateTo, txtTimeTo, txtFilter})
+        connect(box, &ui::TextBox::changed, this, &frmViewSchedule::tellToSearch);
     connect(cmbLine, &ui::Widget::clicked, this, [this] {
         if (!m_isFilling)
             lineChosen();
@@ -94,6 +99,10 @@ void frmViewSchedule::connectEntries() {
 
     setKeyPreview(true);
     connect(this, &ui::Widget::keyPressed, this, &frmViewSchedule::keyDown);
+}
+
+void frmViewSchedule::tellToSearch() {
+    m_orders.grid()->setEmptyText(VarnekLan::TranslateText(u"PressSearch"_s));
 }
 
 // --- Area, machine and period

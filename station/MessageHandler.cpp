@@ -314,6 +314,6 @@ void MessageHandler::updateOrder(const Call &call) {
         // They show the sum of three quantities: what the order has in every list.
         m_central.tellTerminals(
             terminals.value(machine),
-            u"[XE]|%1|%2|0|0"_s.arg(found->text(0, 1), QString::number(qRound64(sum.stillGood()))));
+            u"[XE]|%1|%2|0|0"_s.arg(found->text(0, 1), ChangeRecord::numberText(sum.stillGood())));
     }
 }

@@ -264,8 +264,8 @@ static void place(const ProductionClock &clock, const QDateTime &from, QList<Rec
     }
 }
 
-// What the machine makes now. The next record may take as long as the last ones did, and as one piece takes;
-// until then the machine goes on as in the same time before.
+// What the machine makes now. The next record may take as long as the last ones did, and as one piece or a
+// whole batch takes; until then the machine goes on as in the same time before.
 static QList<Record> presentOf(const Mach &machine, const QList<Record> &records, double &nextWithin) {
     const QDateTime oneDay = Regional::SafeNow().addYears(1);
     const Standard standard(machine);
@@ -274,7 +274,7 @@ static QList<Record> presentOf(const Mach &machine, const QList<Record> &records
                            .isGood = true,
                            .secondsPerPiece = modCommon::SafeDivide(standard.cycleT, standard.cycleQ)}};
     const auto last = std::find_if(records.rbegin(), records.rend(), std::mem_fn(&Record::hasGoodPieces));
-    nextWithin = std::max(recordEvery(), present.first().secondsPerPiece);
+    nextWithin = std::max({recordEvery(), standard.cycleT, present.first().secondsPerPiece});
     if (last == records.rend())
         return present;
     constexpr int some = 3; // whoever counts each hour does so before a stop, too

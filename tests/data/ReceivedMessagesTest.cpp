@@ -65,6 +65,7 @@ TEST_F(ReceivedMessagesTest, ShowsMessages) {
         {"[ME]|3|5|0|a|b", "3 5 0 a+b"},
         {"[EM]|1|4", "0.25"},
         {"[XE]|O1|1|2|3", "ScheFin 0 0 O1+6"},
+        {"[XE]|O1|0.4|0|0", "ScheFin 0 0 O1+0.4"},
         {"[D2]|a|b", "DashboardCopied 5 0 a+b"},
         {"[ME]|Updated", nullptr},
         {"[D2]|a", nullptr},

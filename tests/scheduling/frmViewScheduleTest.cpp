@@ -154,6 +154,11 @@ TEST_F(ViewScheduleTest, OpensForAnAreaWithItsOrders) {
 TEST_F(ViewScheduleTest, SaysThatOtherFiltersHideAnOrder) {
     addOrder(u"A"_s, u"IM03"_s, {1});
     open(u"IM04"_s);
+    auto &machines = control<ui::ComboBox>(u"cmbMachine"_s);
+    const int own = machines.listIndex();
+    machines.setListIndex(0); // all
+    EXPECT_EQ(list().emptyText(), VarnekLan::TranslateText(u"PressSearch"_s)) << "nobody has looked there";
+    machines.setListIndex(own);
     const auto searchFor = [&](const QString &text) {
         control<ui::TextBox>(u"txtFilter"_s).setText(text);
         press(u"cmdSearch"_s);

@@ -38,6 +38,28 @@ protected:
         return VarnekUtiCommon::DateToStamp(
             VarnekUtiCommon::StampToDate(VarnekUtiCommon::GetNowStamp()).addSecs(-60 * minutesAgo));
     }
+    // After a quantity that took 50 minutes, an hour ago: how many it is awaited for, and its sign.
+    QString nextQuantity(int cycle) {
+        database().run(u"DELETE FROM z9tspr WHERE MachDate LIKE 'PK01%';"
+                       "DELETE FROM z9tstu WHERE MachDate LIKE 'PK01%';"
+                       "UPDATE z9mtp2 SET CycleT=%1 WHERE Id LIKE 'PK01-%';"
+                       "UPDATE z9macs SET CycleT=%1 WHERE Id='PK01'"_s.arg(cycle));
+        database().run(
+            u"INSERT INTO z9tstu (Id,MachDate,Id_TU) VALUES ('S1','PK01%1','PRO')"_s.arg(stamp(200)));
+        for (const int minutesAgo : {110, 60})
+            database().run(
+                u"INSERT INTO z9tspr (Id,MachDate,Id_Prod,QT) VALUES ('R%1','PK01%2','BOX100',80)"_s
+                    .arg(minutesAgo)
+                    .arg(stamp(minutesAgo)));
+        clockwork::freezeAt(clockwork::localNow());
+        Monitor monitor(1);
+        monitor.tellTerminals = [](const QString &, const QString &) {};
+        monitor.tick();
+        monitor.tick();
+        clockwork::unfreeze();
+        return value(
+            u"SELECT TIMESTAMPDIFF(MINUTE,LastResultWhen,NextPiece),Pro_Col FROM z9macs WHERE Id='PK01'"_s);
+    }
 };
 
 TEST_F(MonitorTest, SwitchesAMachineOffOnce) {
@@ -333,22 +355,11 @@ TEST_F(MonitorTest, KnowsSinceWhenAMachineMakesItsProduct) {
 }
 
 TEST_F(MonitorTest, TheNextQuantityMayTakeAsLongAsTheLastOne) {
-    database().run(u"DELETE FROM z9tspr WHERE MachDate LIKE 'PK01%';"
-                   "DELETE FROM z9tstu WHERE MachDate LIKE 'PK01%'"_s);
-    database().run(u"INSERT INTO z9tstu (Id,MachDate,Id_TU) VALUES ('S1','PK01%1','PRO')"_s.arg(stamp(200)));
-    for (const int minutesAgo : {110, 60})
-        database().run(u"INSERT INTO z9tspr (Id,MachDate,Id_Prod,QT) VALUES ('R%1','PK01%2','BOX100',80)"_s
-                           .arg(minutesAgo)
-                           .arg(stamp(minutesAgo)));
-    clockwork::freezeAt(clockwork::localNow());
-    Monitor monitor(1);
-    monitor.tellTerminals = [](const QString &, const QString &) {};
-    monitor.tick();
-    monitor.tick();
-    EXPECT_EQ(value(u"SELECT TIMESTAMPDIFF(MINUTE,LastResultWhen,NextPiece),Pro_Col FROM z9macs WHERE "
-                    "Id='PK01'"_s),
-              u"50\t"_s + QString::number(modCommon::YELLOW));
-    clockwork::unfreeze();
+    EXPECT_EQ(nextQuantity(10), u"50\t"_s + QString::number(modCommon::YELLOW));
+}
+
+TEST_F(MonitorTest, ABatchIsAwaitedUntilItsCycleIsOver) {
+    EXPECT_EQ(nextQuantity(5400), u"90\t0"_s);
 }
 
 TEST_F(MonitorTest, PlansWhenMachinesProduce) {
