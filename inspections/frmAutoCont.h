@@ -118,7 +118,7 @@ private:
     void answerRow(int status);
     void start();
     QString nameOf(int row);
-    bool mayAskAgain();
+    bool mayTakeAnswers();
     void reschedule();
     void deleteMarked();
     void tickPressed(int row, int column);

@@ -330,9 +330,9 @@ void frmAutoCont::tickPressed(int row, int column) {
 void frmAutoCont::start() {
     const int position = cmbStatus->listIndex();
     constexpr int overdue = 5;
-    const int status = position == overdue ? int(Ctrl::Pending) : position - 1;
-    if (isStatusChosen() && (status != Ctrl::Pending || mayAskAgain()))
-        changeMarked({.kind = Change::Start, .status = status});
+    if (isStatusChosen() && mayTakeAnswers())
+        changeMarked(
+            {.kind = Change::Start, .status = position == overdue ? int(Ctrl::Pending) : position - 1});
 }
 
 bool frmAutoCont::isStatusChosen() {
@@ -348,8 +348,8 @@ QString frmAutoCont::nameOf(int row) {
                                modMain::DateWithMidnight(listed(row).due()));
 }
 
-// The marked tasks are to do again: whose answers and approvals would go?
-bool frmAutoCont::mayAskAgain() {
+// Whoever starts or moves an answered task takes it from who has answered and approved.
+bool frmAutoCont::mayTakeAnswers() {
     const QList<int> rows = markedRows();
     QStringList answered;
     for (const int row : rows) {
@@ -369,7 +369,7 @@ void frmAutoCont::reschedule() {
         VarnekLan::ShowMessage(u"SelectInGrid"_s);
         return;
     }
-    if (!isStatusChosen() || !mayAskAgain())
+    if (!isStatusChosen() || !mayTakeAnswers())
         return;
     const QDateTime due = VarnekUtiCommon::StampToDate(listed(std::max(1, currentRow())).due());
     const auto newDue = questions::askDateTime(u"RepDueDate"_s, due, u"NewDateTime"_s);

@@ -212,7 +212,7 @@ void Meas::plugIn() {
         const std::optional<Meas> measure = GetValidation_RD(product, machine, variable, now);
         // The lots of orders, materials and corrected records say nothing of the one that is made.
         const auto isPresent = [&] {
-            const auto last = modMain::GetMachineActiveProduction(machine, now, modMain::NoProduct);
+            const auto last = modMain::GetMachineActiveProduction(machine, now);
             return of.record.isEmpty() ? of.stamp.isEmpty() || of.stamp >= last.start : of.record == last.Id;
         };
         if (measure && isPresent())

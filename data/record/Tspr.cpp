@@ -5,6 +5,7 @@
 #include "core/common/modCommon.h"
 #include "core/db/keyRange.h"
 #include "data/fields/fieldCalculations.h"
+#include "data/order/productTypes.h"
 #include "data/record/stockFields.h"
 
 #include <algorithm>
@@ -83,10 +84,11 @@ Tspr::LotQuantity Tspr::GetQuantityLot(const QString &limit, const QString &mach
                                        const QString &variable) {
     // One row a value of each record. What is bad was recorded as good before.
     const auto rows = edb().query(
-        u"SELECT t.Id,t.Id_Prod,RIGHT(t.MachDate,14),t.QT,v.Val FROM z9tspr t JOIN z9prfi v ON v.Id2=t.Id "
-        "JOIN z9prof f ON f.Id=v.Id_Field LEFT JOIN z9prod p ON p.Id=t.Id_Prod WHERE %1 AND f.Var=%2 AND "
-        "COALESCE(p.ProdType,0)=0 ORDER BY t.MachDate DESC,t.Id DESC,v.Id"_s.arg(
-            machineUntil(machine, limit, u"t.MachDate"_s), sqlText(variable)));
+        u"SELECT z9tspr.Id,Id_Prod,RIGHT(z9tspr.MachDate,14),QT,v.Val FROM z9tspr JOIN z9prfi v ON "
+        "v.Id2=z9tspr.Id JOIN z9prof f ON f.Id=v.Id_Field WHERE %1 AND f.Var=%2 AND %3 ORDER BY "
+        "z9tspr.MachDate DESC,z9tspr.Id DESC,v.Id"_s.arg(
+            machineUntil(machine, limit, u"z9tspr.MachDate"_s), sqlText(variable),
+            modMain::IsOfProdType(u"TSPR"_s, modMain::GoodProduct)));
     LotQuantity found;
     bool isOutside = true;
     QString moment;

@@ -76,7 +76,8 @@ protected:
             m_questions << QStringList{machine, subject, prompt, QString::number(level), link}.join(u'|');
         };
         database().run(
-            u"INSERT INTO z9prof (Id,Id2,Var,FClass) VALUES ('F','P1','LOT',4),('C','P1','COL',0)"_s);
+            u"INSERT INTO z9prod (Id) VALUES ('P1'),('P2');"
+            "INSERT INTO z9prof (Id,Id2,Var,FClass) VALUES ('F','P1','LOT',4),('C','P1','COL',0)"_s);
         addVersion(u"20240101000000"_s, 1);
     }
     ~LotsTest() override {
