@@ -26,6 +26,7 @@
 #include "production/onePiece.h"
 
 #include <QScopeGuard>
+#include <QWindow>
 
 using namespace Qt::StringLiterals;
 
@@ -261,8 +262,9 @@ void frmAutoCont::settle(const Change &change, const Changed &changed) {
     if (change.kind == Change::Start && changed.rows > 0) {
         if (m_fields.IsFieldsPanelVisible()) {
             m_fields.ShowFirstField(); // scales type there, also while the notice lies over the window
+            if (QWindow *notice = the<frmMessage>().windowHandle())
+                notice->setTransientParent(windowHandle());
             activateWindow();
-            the<frmMessage>().raise();
         }
         cmdStart->setEnabled(false); // until a task is chosen: the first moment counts
     }
