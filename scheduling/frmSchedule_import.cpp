@@ -377,7 +377,7 @@ bool frmSchedule::FileImport::take(const QString &text, const QString &place, QS
 void frmSchedule::FileImport::removeMissing() {
     QStringList missing, names;
     for (const auto &former : std::as_const(m_formers)) {
-        for (const sche &order : m_isReadable &&former ? former->left : QList<sche>()) {
+        for (const sche &order : m_isReadable && former ? former->left : QList<sche>()) {
             if (f.m_orders.rowOf(order.Id) < 0)
                 continue;
             missing << order.Id;
