@@ -56,7 +56,7 @@ void meetAround(const QString &table, const QString &filter, const QString &mach
         std::ranges::count_if(periods, [&](const Period &one) { return one.start >= stamp; });
     const bool isLastKnown = following < few;
     std::ranges::sort(periods, {}, [](const Period &one) { return std::pair(one.start, one.id); });
-    const bool mayLeaveGaps = table != u"TSTU"; // who changes an issue leaves its neighbours as they are
+    const bool mayLeaveGaps = table != u"TSTU"; // where somebody has deleted "No issue"
     for (qsizetype i = 0; i < periods.size(); ++i) {
         const Period &period = periods[i];
         const bool isLast = i + 1 == periods.size();
