@@ -1,11 +1,11 @@
 #include "consumption/frmConfCons.h"
 #include "app/frmCalendar.h"
+#include "config/confirmLaterStart.h"
 #include "core/common/Regional.h"
 #include "core/db/keyRange.h"
 #include "core/ui/gridBars.h"
 #include "data/consumption/ConsTypeSet.h"
 #include "data/machine/Devi.h"
-#include "data/recordTexts.h"
 #include "platform/regional.h"
 
 using namespace Qt::StringLiterals;
@@ -228,10 +228,6 @@ bool frmConfCons::isRight(Relation &typed, const Relation *former) const {
         former && typed.type == former->type && typed.day == former->day && typed.time == former->time;
     if (!isSameVersion)
         typed.Id = u"%1-%2-%3%4"_s.arg(m_owner.id, typed.type, typed.day, typed.time) + u"00"_s;
-    const QString start = VarnekUtiCommon::StampOf(typed.Id);
-    const bool hasHeldBefore =
-        former && isStored(*former) &&
-        VarnekUtiCommon::StampOf(former->Id) < std::min(start, VarnekUtiCommon::GetNowStamp());
-    return !hasHeldBefore ||
-           VarnekLan::ShowMessage(u"FormerLimitsEnd"_s, modMain::DateWithMidnight(start)) == VarnekLan::Yes;
+    return !former || !isStored(*former) ||
+           confirmsLaterStart(VarnekUtiCommon::StampOf(former->Id), VarnekUtiCommon::StampOf(typed.Id));
 }

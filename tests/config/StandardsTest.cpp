@@ -129,11 +129,14 @@ TEST_F(StandardsTest, AProductIsMadeAsTypedFromItsStartOn) {
     EXPECT_EQ(standard(u"CycleT,CycleOT"_s, u"%-PUMP150-20260105060000"_s), u"12|10"_s);
     EXPECT_EQ(count(u"z9mtp2"_s, u"IM02-0-%-20260105060000"_s), u"5"_s);
 
-    // Another start takes the fields along.
+    // Another start takes the fields along, and what held until then: people are asked first.
     database().run(u"INSERT INTO z9prof (Id,Id2) VALUES ('F1','IM02-0-PUMP150-20260105060000')"_s);
     database().run(u"UPDATE z9mtp2 SET Opers=6 WHERE Id LIKE 'IM02-0-PUMP150-%'"_s); // by somebody else
     set(u"txtSinceDate"_s, u"06/01/2026 06:00:00"_s);
     answers = {VarnekLan::No};
+    press(u"cmdProdMod"_s);
+    EXPECT_EQ(count(u"z9mtp2"_s, u"IM02-0-PUMP150-20260105060000"_s), u"1"_s);
+    answers = {VarnekLan::Yes, VarnekLan::No}; // all the same; only here
     press(u"cmdProdMod"_s);
     EXPECT_EQ(standard(u"CycleT,Opers"_s, u"IM02-0-PUMP150-%"_s), u"12|6"_s);
     EXPECT_EQ(rows(u"SELECT Id2 FROM z9prof WHERE Id='F1'"_s), u"IM02-0-PUMP150-20260106060000"_s);
