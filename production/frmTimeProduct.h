@@ -199,6 +199,7 @@ private:
                     const std::function<bool(PreparedProduction &)> &complete, bool automatic = false);
     bool isMeant(bool isTyped,
                  const QStringList &quantities) const; // or the person doesn't want to insert them
+    void leaveDeletedRecord();
     void insertFromEntries();
     bool isGrouper(const QString &stamp) const;
     // Clocks the person in where that is needed. False: nothing may be recorded.

@@ -8,6 +8,7 @@
 #include "data/record/activeProduction.h"
 #include "data/record/presentStamp.h"
 #include "data/record/productionRegistration_steps.h"
+#include "data/recordTexts.h"
 #include "production/CheckIn.h"
 #include "production/frmTimeProduct.h"
 
@@ -83,9 +84,21 @@ bool frmTimeProduct::followShiftWithEntries() {
             (followMachineNow() && !CheckEntryFields(false, true)));
 }
 
+// Who has deleted a record of what was made before enters it again there, or types what has been made since.
+void frmTimeProduct::leaveDeletedRecord() {
+    const bool isThere = BolCurrentPeriod && m_isTimeTyped && !ShownTexts::isTyped(txtTime);
+    if (!isThere || std::ranges::none_of(txtQ, ShownTexts::isTyped))
+        return;
+    QStringList deleted{modMain::DateWithMidnight(GetRecordDateTime()), txtProductId->text(), txtPN->text()};
+    deleted.removeAll(QString());
+    if (VarnekLan::ShowMessage(u"ReplacesDeleted"_s, deleted.join(u", "_s)) == VarnekLan::No)
+        SetTimeBox();
+}
+
 void frmTimeProduct::insertFromEntries() {
     if (RefusesHistory(moment()) || !mayTakeEntries())
         return;
+    leaveDeletedRecord();
     const QString shown = txtProductId->text();
     const auto typed = m_fields.typedFor(shown); // they go with the record that they are shown for
     const auto making = typed ? followMachineNow() : std::nullopt;

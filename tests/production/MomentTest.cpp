@@ -265,7 +265,7 @@ TEST_F(MomentTest, ASlipOfTheFingerIsAskedAbout) {
     EXPECT_EQ(own(), QString());
 }
 
-// To enter it again. In haste nobody looks at the order.
+// To enter it again, as a rule. In haste nobody looks at the order.
 TEST_F(MomentTest, WhoDeletesARecordOfTheFormerOrderStaysThere) {
     recordGood(u"50"_s);
     startNext();
@@ -275,7 +275,9 @@ TEST_F(MomentTest, WhoDeletesARecordOfTheFormerOrderStaysThere) {
     hand::click(grid(), grid().cellRect(lastRow() - 1, 1).center());
     press(u"cmdDelete"_s);
     enter(u"txtQ"_s, u"5"_s, 0);
+    told.clear();
     press(u"cmdInsert"_s);
+    EXPECT_EQ(told.size(), 1) << told.join(u'|').toStdString();
     EXPECT_EQ(own(), u"BOX100\t%1\t5\nBOX150\tNEXT-1\t3"_s.arg(orderId));
     EXPECT_TRUE(willShow(u"BOX150 NEXT-1 0"_s)) << entries().toStdString();
 
@@ -286,6 +288,13 @@ TEST_F(MomentTest, WhoDeletesARecordOfTheFormerOrderStaysThere) {
     enter(u"txtQ"_s, u"4"_s, 0);
     press(u"cmdInsert"_s);
     EXPECT_EQ(own(), u"BOX100\t%1\t5\nBOX150\tNEXT-1\t4"_s.arg(orderId));
+
+    hand::click(grid(), grid().cellRect(lastRow() - 1, 1).center());
+    press(u"cmdDelete"_s);
+    enter(u"txtQ"_s, u"6"_s, 0);
+    answers = {VarnekLan::No}; // they were made since
+    press(u"cmdInsert"_s);
+    EXPECT_EQ(own(), u"BOX150\tNEXT-1\t4\nBOX150\tNEXT-1\t6"_s) << told.join(u'|').toStdString();
 }
 
 // The machine counts, and this person may not type quantities: a record of none changes its order.
