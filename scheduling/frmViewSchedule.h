@@ -117,7 +117,7 @@ private:
     QString WindowEndStamp() const;
     void keyDown(int &code);
 
-    // --- Changes of status (frmViewSchedule_status.cpp)
+    // --- Changes of status (frmViewSchedule_status.h)
     class StatusChange;
     bool ScheSetStatus(int status, const QString &caption); // true: at least one order has changed
 
