@@ -200,6 +200,7 @@ private:
     bool isMeant(bool isTyped,
                  const QStringList &quantities) const; // or the person doesn't want to insert them
     void leaveDeletedRecord();
+    bool findOrder(const QString &stamp, bool standsForOthers, sche &order);
     void insertFromEntries();
     bool isGrouper(const QString &stamp) const;
     // Clocks the person in where that is needed. False: nothing may be recorded.
@@ -214,6 +215,9 @@ private:
     void modify();
     bool mayModify(const QList<ListedProduction> &records, const QString &stamp, RecordRights &rights);
     void modifyOne(const ListedProduction &record, const QString &stamp, RecordRights &rights);
+    bool mayStandAt(const QString &stamp, const Tspr &record); // also for the order of the entries
+    bool wouldLoseOrder() const;                               // and the person was told
+    void followChange(const ChangedProduction &change, const QString &standard, bool fieldsChanged);
     std::optional<ChangedFields> ChangeOrderFields(const ListedProduction &record, const QString &timeUsage,
                                                    const QString &stamp, bool isEmpty, bool &hasLeft);
     bool countsForOrder(const QString &stamp); // or the person says that it needn't

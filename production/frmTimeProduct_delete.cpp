@@ -11,20 +11,24 @@
 
 using namespace Qt::StringLiterals;
 
+static bool mayBeDeleted(const QList<ListedProduction> &records) {
+    QStringList names;
+    for (const ListedProduction &record : records) {
+        if (RefusesArchived(u"TSPR"_s, record.Id, record.DateTime()))
+            return false;
+        names << u"%1, %2, %3"_s.arg(modMain::DateWithMidnight(record.DateTime()), record.Id_Prod,
+                                     modCommon::FormatNumberText(record.Qt));
+    }
+    return VarnekLan::ConfirmsDeletion(names);
+}
+
 void frmTimeProduct::deleteSelected() {
     const QList<ListedProduction> records = selectedRecords();
     if (records.isEmpty()) {
         VarnekLan::ShowMessage(chkMultiselect->isTicked() ? u"NeedRow"_s : u"NeedRowOnly1"_s);
         return;
     }
-    QStringList names;
-    for (const ListedProduction &record : records) {
-        if (RefusesArchived(u"TSPR"_s, record.Id, record.DateTime()))
-            return;
-        names << u"%1, %2, %3"_s.arg(modMain::DateWithMidnight(record.DateTime()), record.Id_Prod,
-                                     modCommon::FormatNumberText(record.Qt));
-    }
-    if (!VarnekLan::ConfirmsDeletion(names))
+    if (!mayBeDeleted(records))
         return;
 
     readRules();

@@ -95,6 +95,22 @@ void frmTimeProduct::leaveDeletedRecord() {
         SetTimeBox();
 }
 
+// That the entries are for; none may work. False: nothing is to be recorded, and the person knows why.
+bool frmTimeProduct::findOrder(const QString &stamp, bool standsForOthers, sche &order) {
+    if (program().options.RequireOrderOnResults && txtPN->text().isEmpty() && !standsForOthers)
+        return refuseMissing(txtPN);
+    if (m_machine.LimProdToSche == 0 ||
+        (order.OrderWasWorkingOnMach(StrId_Process, txtPN->text(), stamp) &&
+         (BytProdType != modMain::GoodProduct || standsForOthers || order.Id_Prod == txtProductId->text())))
+        return true;
+    const bool mayDecide = CurrentPerson().HasRole(Pers::Supervisor);
+    if (txtPN->text().isEmpty() && order.Id.isEmpty() && !mayDecide) {
+        tellNotWorking({});
+        return false;
+    }
+    return ConfirmsOrder(order, txtProductId->text(), mayDecide);
+}
+
 void frmTimeProduct::insertFromEntries() {
     if (RefusesHistory(moment()) || !mayTakeEntries())
         return;
@@ -123,21 +139,9 @@ void frmTimeProduct::insertFromEntries() {
     const bool isNow = isUntimed && formerly.isEmpty();
     const QString stamp = isNow ? asked : isUntimed ? formerly : GetRecordDateTime();
     const bool standsForOthers = isGrouper(stamp);
-    if (program().options.RequireOrderOnResults && txtPN->text().isEmpty() && !standsForOthers)
-        return refuseMissing(txtPN), void();
     sche order;
-    const auto isOfOrder = [&] {
-        return order.OrderWasWorkingOnMach(StrId_Process, txtPN->text(), stamp) &&
-               (BytProdType != modMain::GoodProduct || standsForOthers ||
-                order.Id_Prod == txtProductId->text());
-    };
-    if (m_machine.LimProdToSche != 0 && !isOfOrder()) {
-        const bool mayDecide = CurrentPerson().HasRole(Pers::Supervisor);
-        if (txtPN->text().isEmpty() && order.Id.isEmpty() && !mayDecide)
-            return tellNotWorking({});
-        if (!ConfirmsOrder(order, txtProductId->text(), mayDecide))
-            return;
-    }
+    if (!findOrder(stamp, standsForOthers, order))
+        return;
     const bool staysNow = isNow && !modMain::HasBegunAnother(StrId_Process, asked);
     const auto complete = [&](PreparedProduction &) { return checkIn.apply(); };
     const Inserted inserted = record({.stamp = staysNow ? QString() : stamp,

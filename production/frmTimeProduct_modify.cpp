@@ -139,6 +139,28 @@ bool frmTimeProduct::isWithinLimits(const Tspr &before, const Tspr &after) {
     return CheckProdLimits(place(), made - former + total, [target] { return target; });
 }
 
+bool frmTimeProduct::mayStandAt(const QString &stamp, const Tspr &record) {
+    // Its own moment counts, and so does the present one.
+    const QString last =
+        std::max(record.DateTime(),
+                 std::min(VarnekUtiCommon::StampAfter(StrDateTimeLimit, -1), VarnekUtiCommon::GetNowStamp()));
+    if (modMain::ValidatePeriod(
+            {.end = stamp, .windowStart = StrDateTime, .windowEnd = last, .skipStart = true}, shaSelect))
+        return false;
+    if (txtPN->text() == record.PN)
+        txtPN->setText(OrderAsCorrected(record, txtProductId->text(), stamp));
+    const bool isMoved =
+        stamp != record.DateTime() || txtPN->text() != record.PN || txtProductId->text() != record.Id_Prod;
+    return !wouldLoseOrder() && (!isMoved || countsForOrder(stamp));
+}
+
+// Where results need an order, corrected ones keep theirs or get another.
+bool frmTimeProduct::wouldLoseOrder() const {
+    const auto hasOrder = [](const ListedProduction &record) { return !record.PN.isEmpty(); };
+    return program().options.RequireOrderOnResults && txtPN->text().isEmpty() &&
+           std::ranges::any_of(selectedRecords(), hasOrder) && !refuseMissing(txtPN);
+}
+
 void frmTimeProduct::modifyOne(const ListedProduction &record, const QString &stamp, RecordRights &rights) {
     constexpr quint8 paused = 1, changed = 2; // Tspr.Paused
     ChangedProduction change;
@@ -147,20 +169,7 @@ void frmTimeProduct::modifyOne(const ListedProduction &record, const QString &st
     const Present present = readPresent(record, change.before);
     if (present != Present::AsListed)
         return present == Present::Changed ? reload() : void();
-    // Its own moment counts, and so does the present one.
-    const QString last =
-        std::max(record.DateTime(),
-                 std::min(VarnekUtiCommon::StampAfter(StrDateTimeLimit, -1), VarnekUtiCommon::GetNowStamp()));
-    if (modMain::ValidatePeriod(
-            {.end = stamp, .windowStart = StrDateTime, .windowEnd = last, .skipStart = true}, shaSelect))
-        return;
-    if (program().options.RequireOrderOnResults && txtPN->text().isEmpty() && !record.PN.isEmpty())
-        return refuseMissing(txtPN), void();
-    if (txtPN->text() == change.before.PN)
-        txtPN->setText(OrderAsCorrected(change.before, txtProductId->text(), stamp));
-    const bool isMoved =
-        stamp != record.DateTime() || txtPN->text() != record.PN || txtProductId->text() != record.Id_Prod;
-    if (isMoved && !countsForOrder(stamp))
+    if (!mayStandAt(stamp, change.before))
         return;
     if (m_fields.ValidateFieldValue() || m_fields.HasEmptyMandatoryField())
         return;
@@ -206,14 +215,19 @@ void frmTimeProduct::modifyOne(const ListedProduction &record, const QString &st
     if (RewriteProduction(change) != ChangeResult::Changed)
         return;
 
-    const bool wasNewest = record.Id == listed(mshProducts->rows() - 1).Id;
+    followChange(change, standard, fieldsChanged);
+}
+
+void frmTimeProduct::followChange(const ChangedProduction &change, const QString &standard,
+                                  bool fieldsChanged) {
+    const Tspr &before = change.before, &after = change.after;
+    const bool wasNewest = before.Id == listed(mshProducts->rows() - 1).Id;
     reload();
     if (singleRow() > 0)
         LoadRowIntoEntry(singleRow()); // as it was stored
-    const bool isOtherProduct = after.Id_Prod != change.before.Id_Prod;
-    if (change.prodType == modMain::GoodProduct && (isOtherProduct || fieldsChanged))
+    if (change.prodType == modMain::GoodProduct && (after.Id_Prod != before.Id_Prod || fieldsChanged))
         propagate(after, standard, u"(2)"_s);
-    tellChanged(std::min(stamp, record.DateTime())); // figures from there on are others
+    tellChanged(std::min(after.DateTime(), before.DateTime())); // figures from there on are others
     if (wasNewest && BolCurrentPeriod && !m_machine.counts(modMain::GoodProduct))
         Macs::QuickUpdSet(StrId_Process, 0, true);
 }

@@ -88,7 +88,7 @@ void frmTimeProduct::modifyMany(const QList<ListedProduction> &records) {
     const QString orderId = txtPN->text();
     const FieldAnswers typed = modFields::enteredAnswers();
     const auto wanted = wantedChanges(records, product, *txtPN, typed);
-    if (!wanted)
+    if (!wanted || (wanted->order && wouldLoseOrder()))
         return;
     const auto first = std::ranges::min_element(records, {}, &Tspr::MachDate);
     if ((wanted->order || wanted->product) && !countsForOrder(first->DateTime()))

@@ -216,9 +216,139 @@ protected:
         return text;
     }
 
+    // --- One step
+    void recordAtRandom(const QString &step, const QString &lot, double count) {
+        const Made *last = goodBefore({});
+        if (!last && step != u"good")
+            return;
+        const QString typed = !last || below(2) == 0 ? lot : QString();
+        Made made = last ? *last : Made{.product = ordered, .colour = u"grey"_s};
+        const bool isOther = step == u"change" && below(2) == 0;
+        if (isOther)
+            made.product = made.product == u"HOUS100" ? u"HOUS150"_s : u"HOUS100"_s;
+        const int answer =
+            below(2) == 0 ? VarnekLan::Yes : VarnekLan::No; // is the granulate of that lot, too?
+        answers = {answer};
+        told.clear();
+        asked.clear();
+        step == u"counted"  ? countScrap()
+        : step == u"change" ? changeProduct(made.product, typed)
+                            : record(step, count, typed);
+        const bool isOfNewLot = answers.isEmpty() && answer == VarnekLan::Yes;
+        answers.clear();
+        made.id = rows(u"SELECT MAX(Id) FROM z9tspr WHERE MachDate LIKE 'IM04%'"_s);
+        made.stamp = VarnekUtiCommon::GetNowStamp();
+        made.count = step == u"counted" ? 2 : step == u"change" ? 0 : count;
+        made.weight.clear();
+        made.granulate.clear();
+        if (step == u"good" || step == u"change") {
+            made.lot = typed.isEmpty() ? made.lot : typed;
+            made.granulate = isOfNewLot || isOther ? QList<Granulate>{{made.lot}} : granulateFor(made);
+            EXPECT_TRUE(told.isEmpty() || granulateFor(made).first().lot != made.lot)
+                << history() << typed.toStdString() << made.text().toStdString();
+        } else {
+            made.product = step == u"rework" ? u"REWORK"_s : u"SCRAP"_s;
+        }
+        if (step == u"counted")
+            made.colour = made.lot = QString();
+        model << made;
+        done.last() += u' ' + typed;
+    }
+    void correctAtRandom(const QString &step, const QString &lot, const QString &product, double count) {
+        const bool isOfTwo = step.endsWith(u"two");
+        QList<Made *> chosen;
+        for (const int back : {below(5), isOfTwo ? below(5) : 0}) {
+            Made *made = &model[std::max(0, int(model.size()) - 1 - back)];
+            if (!chosen.contains(made) && (chosen.isEmpty() || isOfTwo))
+                chosen << made;
+        }
+        std::ranges::sort(chosen);
+        Made &made = *chosen.first();
+        done.last() += u" %1 %2 %3"_s.arg(made.id.mid(8, 9), product, lot);
+        if (std::ranges::any_of(chosen,
+                                [&](const Made *one) { return one->lot.isEmpty() && !goodBefore(one); }))
+            return;
+        if (step == u"granulate") {
+            if (made.lot.isEmpty() || made.isGood() == made.granulate.isEmpty())
+                return;
+            correctMaterial(made, lot);
+            (made.isGood() ? made.granulate.first().lot : made.lot) = lot;
+        } else if (step == u"another lot" || step.startsWith(u"entered")) {
+            if (made.isGood())
+                enterGranulateAtRandom(step, made, lot);
+        } else {
+            correctPieces(step, chosen, lot, product, count);
+        }
+    }
+    void enterGranulateAtRandom(const QString &step, Made &made, const QString &lot) {
+        const int former = below(int(made.granulate.size()));
+        // In place of what it has deleted or will, it is what the pieces need; else more for them alone.
+        const bool isUsual =
+            step != u"another lot" && made.count != 0 && made.granulate[former].entered == 0 && below(2) == 0;
+        const auto remove = [&] {
+            deleteGranulate(made, former);
+            made.granulate.removeAt(former);
+        };
+        if (step == u"entered anew")
+            remove();
+        const QString typed = below(2) == 0 ? lot : QString();
+        const QString usual = made.granulate.isEmpty() ? made.lot : made.granulate.last().lot;
+        constexpr double more = 0.0003;
+        enterGranulate(made, isUsual ? made.needed() : more, typed);
+        made.granulate << Granulate{typed.isEmpty() ? usual : typed, isUsual ? 0 : more};
+        if (step == u"entered before")
+            remove();
+        done.last() += typed.isEmpty() ? u" (none)"_s : QString();
+    }
+    void correctPieces(const QString &step, const QList<Made *> &chosen, const QString &lot,
+                       const QString &product, double count) {
+        Made &made = *chosen.first();
+        const bool areGood = std::ranges::all_of(chosen, &Made::isGood);
+        const auto isIt = [&](const Made *one) { return one->product == product; };
+        // Of several, the order that is shown would be all that is left to take over.
+        const bool changesNothing = step.startsWith(u"lot") ? !areGood : std::ranges::all_of(chosen, isIt);
+        if (step.endsWith(u"two") && changesNothing)
+            return;
+        select(chosen);
+        if (step == u"time") {
+            const QString stamp = VarnekUtiCommon::StampAfter(made.stamp, below(300) - 200);
+            const bool isFree = std::ranges::find(model, stamp, &Made::stamp) == model.end();
+            if (!isFree || stamp > VarnekUtiCommon::GetNowStamp())
+                return;
+            write(u"txtTime"_s, VarnekUtiCommon::StampToTimeText(made.stamp = stamp));
+        }
+        if (step == u"quantity")
+            write(u"txtQ"_s, QString::number(made.count = count), 0);
+        if (step.startsWith(u"lot") && areGood) {
+            showField(Lot);
+            write(u"txtF"_s, lot);
+            for (Made *one : chosen)
+                takeLot(*one, lot);
+        }
+        if (step == u"colour" && areGood)
+            chooseColour(made.colour = oneOf({u"black"_s, u"blue"_s, u"grey"_s}));
+        if (step == u"weight" && areGood) {
+            showField(Weight);
+            write(u"txtF"_s, made.weight = u"0.5"_s);
+        }
+        if (step.contains(u"product")) {
+            write(u"txtProductId"_s, product);
+            for (Made *one : chosen)
+                become(*one, product);
+        }
+        press(step == u"deletion" ? u"cmdDelete"_s : u"cmdModify"_s);
+        if (step == u"deletion")
+            model.removeIf([id = made.id](const Made &one) { return one.id == id; });
+        std::ranges::sort(model, &Made::isBefore);
+    }
+    std::string history() const {
+        return (done.join(u", "_s) + u'\n' + told.join(u'|').right(500)).toStdString();
+    }
+
     const QString ordered = rows(u"SELECT Id_Prod FROM z9macs WHERE Id='IM04'"_s);
     std::mt19937 random{seedOr(1)};
     QList<Made> model; // by time
+    QStringList done;
     frmIO materials;
     ui::Form caller{u"frmTimeProduct"_s};
 };
@@ -226,160 +356,23 @@ protected:
 } // namespace
 
 TEST_F(RandomLotsTest, CorrectedPiecesAreAsIfRecordedSoAtOnce) {
-    const QStringList steps{u"good"_s,
-                            u"good"_s,
-                            u"good"_s,
-                            u"scrap"_s,
-                            u"rework"_s,
-                            u"counted"_s,
-                            u"change"_s,
-                            u"lot"_s,
-                            u"time"_s,
-                            u"lot of two"_s,
-                            u"colour"_s,
-                            u"weight"_s,
-                            u"quantity"_s,
-                            u"product"_s,
-                            u"product"_s,
-                            u"granulate"_s,
-                            u"lot and product"_s,
-                            u"deletion"_s,
-                            u"product of two"_s,
-                            u"another lot"_s,
-                            u"entered anew"_s,
-                            u"entered before"_s};
-    QStringList done;
+    const QStringList records = u"good,good,good,scrap,rework,counted,change"_s.split(u',');
+    const QStringList corrections =
+        u"lot,time,lot of two,colour,weight,quantity,product,product,granulate,lot and product,deletion,"
+        "product of two,another lot,entered anew,entered before"_s.split(u',');
     for (int i = 0; i < 40 && !HasFailure(); ++i) {
         clockwork::step((2 + below(60)) * 1000);
-        const QString step = model.isEmpty() ? u"good"_s : oneOf(steps);
+        const QString step = model.isEmpty() ? u"good"_s : oneOf(records + corrections);
         // The entry shows the lot of one of the two: only another one is a change.
         const QString lot = step == u"lot of two" ? u"T-%1"_s.arg(i) : oneOf(lots);
         const QString product = oneOf({u"HOUS150"_s, u"HOUS100"_s, u"SCRAP"_s, u"REWORK"_s});
         const double count = 1 + below(9);
         done << step;
-        if (steps.indexOf(step) < steps.indexOf(u"lot"_s)) {
-            const Made *last = goodBefore({});
-            if (!last && step != u"good")
-                continue;
-            const QString typed = !last || below(2) == 0 ? lot : QString();
-            Made made = last ? *last : Made{.product = ordered, .colour = u"grey"_s};
-            const bool isOther = step == u"change" && below(2) == 0;
-            if (isOther)
-                made.product = made.product == u"HOUS100" ? u"HOUS150"_s : u"HOUS100"_s;
-            answers = {below(2) == 0 ? VarnekLan::Yes : VarnekLan::No}; // is the granulate of that lot, too?
-            const int answer = answers.first();
-            told.clear();
-            asked.clear();
-            step == u"counted"  ? countScrap()
-            : step == u"change" ? changeProduct(made.product, typed)
-                                : record(step, count, typed);
-
-            const bool isOfNewLot = answers.isEmpty() && answer == VarnekLan::Yes;
-            answers.clear();
-            made.id = rows(u"SELECT MAX(Id) FROM z9tspr WHERE MachDate LIKE 'IM04%'"_s);
-            made.stamp = VarnekUtiCommon::GetNowStamp();
-            made.count = step == u"counted" ? 2 : step == u"change" ? 0 : count;
-            made.weight.clear();
-            made.granulate.clear();
-            if (step == u"good" || step == u"change") {
-                made.lot = typed.isEmpty() ? made.lot : typed;
-                made.granulate = isOfNewLot || isOther ? QList<Granulate>{{made.lot}} : granulateFor(made);
-                EXPECT_TRUE(told.isEmpty() || granulateFor(made).first().lot != made.lot)
-                    << done.join(u", "_s).toStdString() << told.join(u'|').toStdString()
-                    << typed.toStdString() << made.text().toStdString();
-            } else {
-                made.product = step == u"rework" ? u"REWORK"_s : u"SCRAP"_s;
-            }
-            if (step == u"counted")
-                made.colour = made.lot = QString();
-            model << made;
-            done.last() += u' ' + typed;
-        } else {
-            QList<Made *> chosen;
-            for (const int back : {below(5), step.endsWith(u"two") ? below(5) : 0}) {
-                Made *made = &model[std::max(0, int(model.size()) - 1 - back)];
-                if (!chosen.contains(made) && (chosen.isEmpty() || step.endsWith(u"two")))
-                    chosen << made;
-            }
-            std::ranges::sort(chosen);
-            Made &made = *chosen.first();
-            const bool areGood = std::ranges::all_of(chosen, &Made::isGood);
-            done.last() += u" %1 %2 %3"_s.arg(made.id.mid(8, 9), product, lot);
-            if (std::ranges::any_of(chosen,
-                                    [&](const Made *one) { return one->lot.isEmpty() && !goodBefore(one); }))
-                continue;
-            if (step == u"granulate") {
-                if (made.lot.isEmpty() || made.isGood() == made.granulate.isEmpty())
-                    continue;
-                correctMaterial(made, lot);
-                (made.isGood() ? made.granulate.first().lot : made.lot) = lot;
-            } else if (step == u"another lot" || step.startsWith(u"entered")) {
-                if (!made.isGood())
-                    continue;
-                const int former = below(int(made.granulate.size()));
-                // In place of what it has deleted or will, it is what the pieces need; else more for them
-                // alone.
-                const bool isUsual = step != u"another lot" && made.count != 0 &&
-                                     made.granulate[former].entered == 0 && below(2) == 0;
-                const auto remove = [&] {
-                    deleteGranulate(made, former);
-                    made.granulate.removeAt(former);
-                };
-                if (step == u"entered anew")
-                    remove();
-                const QString typed = below(2) == 0 ? lot : QString();
-                const QString usual = made.granulate.isEmpty() ? made.lot : made.granulate.last().lot;
-                constexpr double more = 0.0003;
-                enterGranulate(made, isUsual ? made.needed() : more, typed);
-                made.granulate << Granulate{typed.isEmpty() ? usual : typed, isUsual ? 0 : more};
-                if (step == u"entered before")
-                    remove();
-                done.last() += typed.isEmpty() ? u" (none)"_s : QString();
-            } else {
-                // Of several, the order that is shown would be all that is left to take over.
-                const bool changesNothing =
-                    step.startsWith(u"lot") ? !areGood : std::ranges::all_of(chosen, [&](const Made *one) {
-                        return one->product == product;
-                    });
-                if (step.endsWith(u"two") && changesNothing)
-                    continue;
-                select(chosen);
-                if (step == u"time") {
-                    const QString stamp = VarnekUtiCommon::StampAfter(made.stamp, below(300) - 200);
-                    const bool isFree = std::ranges::find(model, stamp, &Made::stamp) == model.end();
-                    if (!isFree || stamp > VarnekUtiCommon::GetNowStamp())
-                        continue;
-                    write(u"txtTime"_s, VarnekUtiCommon::StampToTimeText(made.stamp = stamp));
-                }
-                if (step == u"quantity")
-                    write(u"txtQ"_s, QString::number(made.count = count), 0);
-                if (step.startsWith(u"lot") && areGood) {
-                    showField(Lot);
-                    write(u"txtF"_s, lot);
-                    for (Made *one : std::as_const(chosen))
-                        takeLot(*one, lot);
-                }
-                if (step == u"colour" && areGood)
-                    chooseColour(made.colour = oneOf({u"black"_s, u"blue"_s, u"grey"_s}));
-                if (step == u"weight" && areGood) {
-                    showField(Weight);
-                    write(u"txtF"_s, made.weight = u"0.5"_s);
-                }
-                if (step.contains(u"product")) {
-                    write(u"txtProductId"_s, product);
-                    for (Made *one : std::as_const(chosen))
-                        become(*one, product);
-                }
-                press(step == u"deletion" ? u"cmdDelete"_s : u"cmdModify"_s);
-                if (step == u"deletion")
-                    model.removeIf([id = made.id](const Made &one) { return one.id == id; });
-                std::ranges::sort(model, &Made::isBefore);
-            }
-        }
-        for (const Made &one : std::as_const(model)) {
-            EXPECT_EQ(is(one), one.text())
-                << one.id.toStdString() << ": " << done.join(u", "_s).toStdString() << "\n"
-                << told.join(u'|').right(500).toStdString();
-        }
+        if (records.contains(step))
+            recordAtRandom(step, lot, count);
+        else
+            correctAtRandom(step, lot, product, count);
+        for (const Made &one : std::as_const(model))
+            EXPECT_EQ(is(one), one.text()) << one.id.toStdString() << ": " << history();
     }
 }

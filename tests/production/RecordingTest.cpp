@@ -133,7 +133,14 @@ TEST_F(RecordingTest, ResultsMayNeedAnOrder) {
     press(u"cmdEditProd"_s);
     enter(u"txtPN"_s, {});
     press(u"cmdModify"_s);
-    EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9tspr WHERE PN=''"_s), u"1"_s) << "the one before";
+    const auto withoutOrder = [] { return rows(u"SELECT COUNT(*) FROM z9tspr WHERE PN=''"_s); };
+    EXPECT_EQ(withoutOrder(), u"1"_s) << "the one before";
+    control<ui::CheckBox>(u"chkMultiselect"_s).setValue(ui::CheckTicked);
+    for (int row = 1; row < grid().rows(); ++row)
+        hand::click(grid(), grid().cellRect(row, 1).center());
+    enter(u"txtPN"_s, {});
+    press(u"cmdModify"_s);
+    EXPECT_EQ(withoutOrder(), u"1"_s) << "several at once";
 }
 
 TEST_F(RecordingTest, AnEntryBringsWhatTheMachineRecordedMeanwhile) {
