@@ -121,16 +121,19 @@ Field *FieldsPanel::currentField() const {
 void FieldsPanel::RefreshFieldsPanel(const QString &machine, bool ignoresLocks, bool firstEmpty) {
     m_machine = machine;
     m_ignoresLocks = ignoresLocks;
-    const FieldSet &set = modFields::fields();
-    if (set.isEmpty()) {
+    if (modFields::fields().isEmpty()) {
         ClearFieldsPanel();
         ShowFieldsPanel(false);
         return;
     }
-    const auto empty =
-        std::find_if(set.begin(), set.end(), [](const Field &field) { return field.ValueTexts.isEmpty(); });
-    ShowField(firstEmpty && empty != set.end() ? int(empty - set.begin()) : m_current);
+    ShowField(firstEmpty ? firstEmptyField() : m_current);
     ShowFieldsPanel(true);
+}
+
+int FieldsPanel::firstEmptyField() const {
+    const FieldSet &set = modFields::fields();
+    const auto empty = std::ranges::find_if_not(set, &Field::hasValue);
+    return empty == set.end() ? 0 : int(empty - set.begin());
 }
 
 void FieldsPanel::PrepareEmptyFieldValues(const QString &machine) {
@@ -181,8 +184,7 @@ void FieldsPanel::ShowField(int index) {
     draw();
 }
 
-// What is typed next takes the place of the present value, also when a scale types it.
-void FieldsPanel::enterField(int index) {
+void FieldsPanel::EnterField(int index) {
     ShowField(index);
     txtF->setFocus();
     VarnekUti::SelectAllText(txtF);

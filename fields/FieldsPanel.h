@@ -46,9 +46,12 @@ public:
 
     // Nothing happens while the value in the box is refused.
     void ShowField(int index);
-    void ShowFirstField() { enterField(0); }
-    void ScrollFieldsLeft() { enterField(m_current - 1); }
-    void ScrollFieldsRight() { enterField(m_current + 1); }
+    // What is typed next takes the place of its value, also when a scale types it.
+    void EnterField(int index);
+    void ScrollFieldsLeft() { EnterField(m_current - 1); }
+    void ScrollFieldsRight() { EnterField(m_current + 1); }
+    int shownField() const { return m_current; }
+    int firstEmptyField() const; // the first one when all have a value
 
     // Takes what was typed over into the set. True: it was refused and stays in the box.
     bool ValidateFieldValue(bool *wasModified = nullptr);
@@ -85,7 +88,6 @@ private:
     // Drawing (FieldsPanel.cpp)
     Field *currentField() const;
     bool canEdit() const;
-    void enterField(int index);
     void draw();
     void openTitle();
     void closeTitle();

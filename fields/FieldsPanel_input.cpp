@@ -34,7 +34,7 @@ void FieldsPanel::connectBox() {
 void FieldsPanel::accept() {
     if (ValidateFieldValue())
         return;
-    enterField(m_current + (leadsOn(txtF) ? 1 : 0));
+    EnterField(m_current + (leadsOn(txtF) ? 1 : 0));
     emit left();
 }
 

@@ -194,8 +194,8 @@ void frmAutoCont::showMoreFilters(bool more) {
 
 void frmAutoCont::connectControls() {
     connect(&plantChanges(), &PlantChanges::changed, this, [this](PlantChanges::Kind kind) {
-        if (kind == PlantChanges::Inspections && !m_tasks.isEmpty() && !m_hasTyped)
-            showAgain(m_fieldsOf); // a message about one is gone
+        if (kind == PlantChanges::Inspections)
+            readLinks(); // a message about one is gone
     });
     const auto command = [this](TarskButton *button, const std::function<void()> &action) {
         connect(button, &TarskButton::clicked, this, [this, action] {
@@ -345,12 +345,13 @@ void frmAutoCont::closeBoxPressed() {
     goBack();
 }
 
-// Callipers and scales type into the value.
+// Callipers and scales type into the value, and go on after a break. Who reads an answered task begins with
+// the first one.
 void frmAutoCont::focusFirstEntry() {
-    if (m_view != ListView && m_fields.IsFieldsPanelVisible())
-        m_fields.ShowFirstField();
-    else
-        Window::focusFirstEntry();
+    const int row = rowOf(m_fieldsOf);
+    if (m_view == ListView || row < 1 || !m_fields.IsFieldsPanelVisible())
+        return Window::focusFirstEntry();
+    m_fields.EnterField(listed(row).control.IsAnswered() ? 0 : m_fields.firstEmptyField());
 }
 
 // --- Views

@@ -57,6 +57,8 @@ private:
     void search();
     // Somebody else has changed the task: the person sees it as it is now.
     void showAgain(QString control); // a copy: the list is read anew
+    void readLinks();                // to messages
+    void showLink(const QString &control, const QString &link);
     void emptyList();
     void showNoTask(); // as long as none is chosen
     void loadTasks();

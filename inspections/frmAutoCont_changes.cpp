@@ -261,7 +261,8 @@ void frmAutoCont::settle(const Change &change, const Changed &changed) {
     const auto tell = qScopeGuard([&] { changed.rows > 0 ? ui::tellContentReplaced() : void(); });
     if (change.kind == Change::Start && changed.rows > 0) {
         if (m_fields.IsFieldsPanelVisible()) {
-            m_fields.ShowFirstField(); // scales type there, also while the notice lies over the window
+            // Scales type there, also while the notice lies over the window.
+            m_fields.EnterField(m_fields.firstEmptyField());
             if (QWindow *notice = the<frmMessage>().windowHandle())
                 notice->setTransientParent(windowHandle());
             activateWindow();
@@ -420,13 +421,7 @@ void frmAutoCont::showMessages() {
         return;
     }
     const Ctrl &control = listed(row).control;
-    const auto linked = [this, id = control.Id](const QString &link) {
-        if (const int now = rowOf(id); now > 0) {
-            listed(now).control.Link = link;
-            showRow(now);
-            PaintGrids();
-        }
-    };
+    const auto linked = [this, id = control.Id](const QString &link) { showLink(id, link); };
     modMain::ShowLinkedRegisters(
         control.Link.isEmpty() ? QString() : u'*' + control.Link,
         {u"Ctrl"_s, control.Id, control.Created, control.Id_Perf, listed(row).machine(), linked}, this,

@@ -221,12 +221,38 @@ void frmAutoCont::search() {
 }
 
 void frmAutoCont::showAgain(QString control) {
+    const int field = m_fields.shownField();
     m_fields.ClearFieldsModified();
     m_hasTyped = false;
     search();
-    if (const int row = rowOf(control); row > 0)
+    if (const int row = rowOf(control); row > 0) {
         SelectTaskRow(row);
+        if (m_view != ListView && m_fields.IsFieldsPanelVisible())
+            m_fields.EnterField(field);
+    }
     ui::tellContentReplaced();
+}
+
+// The rest stays as it was read, also the marks: somebody may be asked about them now.
+void frmAutoCont::readLinks() {
+    QStringList linked;
+    for (const ListedTask &task : std::as_const(m_tasks)) {
+        if (!task.control.Link.isEmpty())
+            linked << task.control.Id;
+    }
+    for (const QString &table : {u"Ctrl"_s, u"Ctrl_h"_s}) {
+        for (const Ctrl &now : record::load<Ctrl>(
+                 {.table = table, .fields = u"Id,Link"_s, .where = u"Id IN (%1)"_s.arg(sqlTextList(linked))}))
+            showLink(now.Id, now.Link);
+    }
+}
+
+void frmAutoCont::showLink(const QString &control, const QString &link) {
+    if (const int row = rowOf(control); row > 0) {
+        listed(row).control.Link = link;
+        showRow(row);
+        PaintGrids();
+    }
 }
 
 // Time has gone on since the list was read.

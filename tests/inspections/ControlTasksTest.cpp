@@ -1,4 +1,5 @@
 // Operators answer the control tasks of a machine; others approve, move and delete them.
+#include "core/system/PlantChanges.h"
 #include "core/system/ScopeGuard.h"
 #include "inspections/frmAutoCont.h"
 #include "platform/clock.h"
@@ -327,6 +328,8 @@ TEST_F(ControlTasksTest, EnterGoesOnToTheNextValue) {
     EXPECT_EQ(rows(u"SELECT CONCAT(Id2,Val) FROM z9ctfi"_s), u"125"_s);
     press(u"cmdLeft"_s);
     EXPECT_EQ(box.selLength(), 2) << "a scale's next value takes its place";
+    open(1); // after a break
+    EXPECT_EQ(control<ui::Label>(u"lblV"_s).caption(), u"(2/2)"_s) << "a scale goes on where it was";
 }
 
 TEST_F(ControlTasksTest, WhatHasLapsedTakesValuesOnlyFromWhoApproves) {
@@ -597,4 +600,22 @@ TEST_F(ControlTasksTest, AnAnswerIsForTheTaskThatItWasAskedFor) {
     EXPECT_FALSE(link->isActive());
     EXPECT_EQ(states(), u"0,0,0"_s);
     EXPECT_EQ(told, QStringList());
+}
+
+// A message is deleted while somebody is asked when the marked ones are due.
+TEST_F(ControlTasksTest, MarksStayWhileSomebodyIsAskedAboutThem) {
+    logOn(u"ADMIN"_s);
+    database().run(u"UPDATE z9ctrl SET Link='Regi7' WHERE Id='2'"_s);
+    open(0);
+    markAll();
+    add(u"0"_s, u"IM03-FIRST"_s, 1);
+    const auto question = hand::onceOpen(u"frmEnterNumber"_s, [&] {
+        database().run(u"UPDATE z9ctrl SET Link=''"_s);
+        emit plantChanges().changed(PlantChanges::Inspections, {}, {});
+        willType({u"05/05/2030 08:30"_s});
+    });
+    press(u"cmdRep"_s);
+    EXPECT_EQ(rows(u"SELECT GROUP_CONCAT(Id ORDER BY Id) FROM z9ctrl WHERE MachDate LIKE 'IM032030%'"_s),
+              u"1,2"_s);
+    EXPECT_EQ(grid().cellText(2, 0), QString());
 }
