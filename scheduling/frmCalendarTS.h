@@ -49,6 +49,7 @@ private:
     };
     void chooseState();
     void InsertFutureStatus(const QString &timeUsage);
+    void showMoment(const QDateTime &moment);
     std::optional<Period> askPeriod(const QString &timeUsage) const;
     bool plan(const QString &machine, const QString &timeUsage, const Period &period, const QString &comment,
               QSet<QString> &told);

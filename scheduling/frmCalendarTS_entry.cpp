@@ -110,10 +110,18 @@ void frmCalendarTS::InsertFutureStatus(const QString &timeUsage) {
             break;
         ordersGoOn |= state.TUType != Tius::Production && isWorkedIn(one, timeUsage, *period);
     }
-    txtDateFrom->setText(localform::shortDate(VarnekUtiCommon::StampToDate(period->start)));
-    refresh();
+    showMoment(VarnekUtiCommon::StampToDate(period->start));
     if (ordersGoOn)
         VarnekLan::ShowMessage(u"PlannedStateMovesNoOrder"_s, state.DescByLang(program().person.Lang));
+}
+
+// The calendar may stand at other hours of another week.
+void frmCalendarTS::showMoment(const QDateTime &moment) {
+    const int hour = moment.time().hour();
+    if (hour < scrVert->value() || hour > scrVert->value() + m_shiftHours)
+        scrVert->setValue(hour);
+    txtDateFrom->setText(localform::shortDate(moment));
+    refresh();
 }
 
 // False when it could not be stored: nobody wants to hear that once for each machine.

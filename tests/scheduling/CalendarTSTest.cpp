@@ -182,7 +182,7 @@ TEST_F(CalendarTSTest, SaysThatOrdersGoOnDuringAState) {
 // Its machines stand in the areas below it.
 TEST_F(CalendarTSTest, ClosesAHall) {
     screens().showShiftPlan({.from = u"20270303100000"_s}, u"HALL1"_s);
-    willType({u"04/03/2027 08:00:00"_s, u"04/03/2027 09:00:00"_s});
+    willType({u"04/03/2027 02:00:00"_s, u"04/03/2027 03:00:00"_s}); // at other hours than it shows
     press(u"cmdInsert"_s);
     choose(u"Waiting"_s);
     choose(u"Cleaning"_s);
