@@ -271,6 +271,8 @@ bool frmAutoCont::mayEnter(const ListedTask &task) {
 void frmAutoCont::emptyList() {
     m_tasks.clear();
     m_waiting.clear();
+    // Else a tick would also answer the task that the list chooses by itself.
+    chkMultiselect->setValue(ui::CheckClear);
     mshAuto->clear();
     mshAuto->setEmptyText(VarnekLan::TranslateText(u"PressSearch"_s));
     mshChkAuto->clear();

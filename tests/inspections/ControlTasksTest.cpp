@@ -583,6 +583,21 @@ TEST_F(ControlTasksTest, TicksStandBesideTheirTasks) {
     }
 }
 
+// The list has chosen another one by itself.
+TEST_F(ControlTasksTest, ATickAnswersOneTaskAlsoAfterAColleagueHasMarkedSeveral) {
+    database().run(u"DELETE FROM z9ctrl"_s);
+    addTask(u"LEAK"_s, u"Proc"_s, u"0"_s);
+    for (int i = 1; i <= 3; ++i)
+        add(QString::number(i), u"IM03-LEAK"_s, i);
+    open(0);
+    control<ui::CheckBox>(u"chkMultiselect"_s).setValue(ui::CheckTicked);
+    open(0);
+    QApplication::processEvents();
+    auto &ticks = control<ui::FlexGrid>(u"mshChkAuto"_s);
+    hand::click(ticks, ticks.cellRect(3, 1).center());
+    EXPECT_EQ(states(), u"0,0,3"_s);
+}
+
 // A message's link leads to another machine's tasks while somebody is asked when this one was done.
 TEST_F(ControlTasksTest, AnAnswerIsForTheTaskThatItWasAskedFor) {
     addTask(u"LATE"_s, u"EvM"_s, u"1"_s);
