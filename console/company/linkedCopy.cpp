@@ -7,14 +7,18 @@
 #include "console/server/serverLogins.h"
 #include "core/system/RunTimeError.h"
 
+#include <QHostInfo>
+
 using namespace Qt::StringLiterals;
 
 namespace console {
 namespace {
 
+// A server may be known by its name at one place, and by its address at another.
 QString commonName(const QString &host) {
-    const QString name = host.toLower();
-    return name == "localhost"_L1 ? u"127.0.0.1"_s : Company::IPto127(name);
+    const QString name = Company::IPto127(host.toLower());
+    const auto addresses = QHostInfo::fromName(name).addresses();
+    return addresses.isEmpty() ? name : addresses.first().toString();
 }
 
 // The servers themselves know no links until somebody asks for them.
@@ -40,7 +44,8 @@ void drop(ServerConnection &server, const QString &schema) {
 } // namespace
 
 bool isSameServer(const ServerAddress &one, const ServerAddress &other) {
-    return one.port == other.port && commonName(one.host) == commonName(other.host);
+    return one.port == other.port &&
+           (one.host == other.host || commonName(one.host) == commonName(other.host));
 }
 
 // The server keeps the password for itself: in the tables' own definitions everybody could read it.

@@ -1,5 +1,6 @@
 // Main and recovery server change places.
 #include "console/company/Company.h"
+#include "console/company/linkedCopy.h"
 #include "console/installation.h"
 #include "console/server/Recovery.h"
 #include "console/server/VarnecDbWin.h"
@@ -126,12 +127,16 @@ QStringList Recovery::schemas(ServerConnection &server) const {
     QStringList neighbours;
     if (server.hasSchema(directory)) {
         const bool isPartnerMain = SlaveState(server).isSlave();
-        neighbours = server
-                         .query(u"SELECT o.Id FROM %1.comp c JOIN %1.comp o ON (o.DBIP=c.DBIP AND "
-                                "o.DBPort=c.DBPort) OR (? AND o.DBIP=? AND o.DBPort=?) WHERE c.Id=?"_s.arg(
-                                    sqlColumn(directory)),
-                                {isPartnerMain, m_recoveryIP, m_recoveryPort, m_company})
-                         ->texts(0);
+        const ServerAddress other{m_recoveryIP, m_recoveryPort};
+        const auto rows = server.query(u"SELECT o.Id,o.DBIP,o.DBPort,c.DBIP,c.DBPort FROM %1.comp c "
+                                       "JOIN %1.comp o WHERE c.Id=?"_s.arg(sqlColumn(directory)),
+                                       {m_company});
+        for (int row = 0; row < rows->rowCount(); ++row) {
+            const ServerAddress its{rows->text(row, 1), rows->text(row, 2).toInt()},
+                own{rows->text(row, 3), rows->text(row, 4).toInt()};
+            if (isSameServer(its, own) || (isPartnerMain && isSameServer(its, other)))
+                neighbours << rows->text(row, 0);
+        }
     }
     const auto others =
         server.query(u"SELECT TABLE_SCHEMA FROM information_schema.TABLES WHERE TABLE_NAME='z9conf' "

@@ -207,8 +207,11 @@ TEST_F(RecoveryTest, NothingRecordedIsLostThereAndBack) {
         << slave->recovery.Msg().toStdString();
     startAsSlave(*slave);
 
-    // Another company gets a second server, too: that goes on following.
+    // Another company gets a second server, too: that goes on following. The directory may know the main one by
+    // another name there.
     addCompany(*master, u"0000000002"_s);
+    master->server.run(u"UPDATE comp SET DBIP='localhost' WHERE Id='0000000002'"_s,
+                       master->plant->directorySchema());
     Recovery another;
     another.Init(u"FIRST"_s, u"127.0.0.1"_s, master->server.port(), u"0000000002"_s, u"SECOND"_s,
                  u"127.0.0.1"_s, slave->server.port());
