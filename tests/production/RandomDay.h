@@ -18,15 +18,8 @@ protected:
         clockwork::freezeAt(clockwork::localNow());
         began = VarnekUtiCommon::GetNowStamp();
         // With what is history.
-        for (const QString &table : {u"tspr"_s, u"tsio"_s, u"prfi"_s, u"sche"_s, u"scst"_s}) {
-            // What is for the order before was made in its last second.
-            const QString since =
-                table.startsWith(u"ts")
-                    ? u" WHERE MachDate>='PK01%1'"_s.arg(VarnekUtiCommon::StampAfter(began, -1))
-                    : QString();
-            rows(u"CREATE VIEW ever_%1 AS SELECT * FROM z9%1%2 UNION ALL SELECT * FROM z9%1_h%2"_s.arg(
-                table, since));
-        }
+        for (const QString &table : {u"tspr"_s, u"tsio"_s, u"prfi"_s, u"sche"_s, u"scst"_s})
+            rows(u"CREATE VIEW ever_%1 AS SELECT * FROM z9%1 UNION ALL SELECT * FROM z9%1_h"_s.arg(table));
         rows(u"INSERT INTO z9sche (Id,MachDate,OrderId,Id_Prod,Target,Status,Recurring) VALUES "
              "('A','PK01%1','A','BOX100',1000,1,0),('B','PK01%1','A','BOX100',1000,1,0),"
              "('C','PK01%1','C','BOX150',5,1,1)"_s.arg(began));
