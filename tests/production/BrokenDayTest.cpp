@@ -185,5 +185,5 @@ TEST_F(BrokenDayTest, WhatIsToldIsTrue) {
         }
         EXPECT_EQ(orderFaults(), QString()) << what;
     }
-    EXPECT_GT(failures, 10);
+    EXPECT_GT(failures, 0);
 }

@@ -47,6 +47,10 @@ enum class Station { AtWork, Away, OfflineTerminal };
 class ComparedDay : public RandomDay {
 public:
     ComparedDay(unsigned seed, Station station) : RandomDay(seed), m_station(station) {
+        // The history of each plant was made at another second, and may count one piece more.
+        rows(u"UPDATE z9tspr SET QA=9,QT=9 WHERE QT>0 AND MachDate LIKE '%1%'"_s.arg(machine));
+        for (frmTimeProduct *each : {&window, &other})
+            EXPECT_TRUE(each->ShowIt({.machine = machine, .refresh = true}));
         if (station != Station::OfflineTerminal)
             return;
         rows(u"UPDATE z9devi SET KI=1 WHERE Id='%1'"_s.arg(program().device.CurrentDeviceId));
@@ -90,7 +94,7 @@ private:
                                                    modMain::DeletePeriod(last, {.machine = machine}));
         modMain::TimeUsageChange change{.machine = machine, .stamp = now, .start = now, .timeUsage = state};
         if (kind == 2) { // entered later, also where it stopped while a colleague recorded pieces
-            change.start = std::max(began, VarnekUtiCommon::StampAfter(now, -below(3000)));
+            change.start = std::max(began, VarnekUtiCommon::StampAfter(now, -1 - below(3000)));
             change.end = VarnekUtiCommon::StampAfter(
                 change.start, 1 + below(VarnekUtiCommon::SecondsBetween(change.start, now)));
         }
