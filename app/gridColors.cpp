@@ -17,13 +17,6 @@ bool isSet(const ui::FlexGrid *grid, int row, int column) {
     return grid->cellText(row, column).toDouble() != 0;
 }
 
-void setRowColors(ui::FlexGrid *grid, int row, bool isChosen) {
-    const CellColors colors =
-        isChosen ? writtenOn(PresentColor(modCommon::BLUE)) : CellColors{asTheRow, asTheRow};
-    for (int column = 0; column < grid->cols(); ++column)
-        grid->setCellColors(row, column, colors.back, colors.fore);
-}
-
 // Links stand in column 0 as signs.
 void showLink(ui::FlexGrid *grid, int row, int column) {
     if (!grid->cellText(row, column).isEmpty())
@@ -46,9 +39,19 @@ CellColors writtenOn(int back) {
     return {back, ui::fromQColor(ui::contrastTo(ui::toQColor(back)))};
 }
 
+CellColors rowColors(bool isChosen) {
+    return isChosen ? writtenOn(PresentColor(modCommon::BLUE)) : CellColors{asTheRow, asTheRow};
+}
+
+void ColourRow(ui::FlexGrid *grid, int row, bool isChosen) {
+    const CellColors colors = rowColors(isChosen);
+    for (int column = 0; column < grid->cols(); ++column)
+        grid->setCellColors(row, column, colors.back, colors.fore);
+}
+
 void ColourProductionGrid(ui::FlexGrid *grid, int currentRow, const ProductionColumns &columns) {
     colourRows(grid, [&](int row) {
-        setRowColors(grid, row, isSet(grid, row, columns.selected));
+        ColourRow(grid, row, isSet(grid, row, columns.selected));
         showLink(grid, row, columns.link);
         const bool isPaused = grid->cellText(row, columns.paused).toInt() == 1;
         const int type = grid->cellText(row, columns.type).toInt();
@@ -66,7 +69,7 @@ void ColourProductionGrid(ui::FlexGrid *grid, int currentRow, const ProductionCo
 
 void ColourSchedulePeriodsGrid(ui::FlexGrid *grid, int currentRow, const OrderPeriodColumns &columns) {
     colourRows(grid, [&](int row) {
-        setRowColors(grid, row, isSet(grid, row, columns.selected));
+        ColourRow(grid, row, isSet(grid, row, columns.selected));
         const int status = grid->cellText(row, columns.status).toInt();
         grid->setCellMark(row, columns.name, PresentColor(modCommon::ScheduleStateColorRole(status, false)));
         const CellColors warning = writtenOn(PresentColor(modCommon::RED));
@@ -79,7 +82,7 @@ void ColourSchedulePeriodsGrid(ui::FlexGrid *grid, int currentRow, const OrderPe
 
 void ColourTimeUsageGrid(ui::FlexGrid *grid, const TimeUsageColumns &columns) {
     colourRows(grid, [&](int row) {
-        setRowColors(grid, row, false);
+        ColourRow(grid, row, false);
         showLink(grid, row, columns.link);
         const QString type = grid->cellText(row, columns.type);
         const bool isUnjustified = grid->cellText(row, columns.timeUsage) == unjustified;
@@ -96,7 +99,7 @@ void ColourTimeUsageGrid(ui::FlexGrid *grid, const TimeUsageColumns &columns) {
 
 void ColourAutocontrolGrid(ui::FlexGrid *grid, const InspectionColumns &columns) {
     colourRows(grid, [&](int row) {
-        setRowColors(grid, row, grid->cellText(row, columns.selected) == u"1");
+        ColourRow(grid, row, grid->cellText(row, columns.selected) == u"1");
         showLink(grid, row, columns.link);
         grid->setCellMark(row, columns.name,
                           AutocontrolStateColours(grid->cellText(row, columns.state).toInt(),
@@ -107,7 +110,7 @@ void ColourAutocontrolGrid(ui::FlexGrid *grid, const InspectionColumns &columns)
 
 void ColourJudgedRows(ui::FlexGrid *grid, int name, int link, const QList<int> &colors) {
     colourRows(grid, [&](int row) {
-        setRowColors(grid, row, false);
+        ColourRow(grid, row, false);
         showLink(grid, row, link);
         grid->setCellMark(row, name, colors.value(row - 1));
     });
@@ -124,7 +127,7 @@ CellColors AutocontrolStateColours(int state, int urgency) {
 }
 
 void ColourListedRows(ui::FlexGrid *grid, const QList<int> &rows) {
-    colourRows(grid, [&](int row) { setRowColors(grid, row, rows.contains(row)); });
+    colourRows(grid, [&](int row) { ColourRow(grid, row, rows.contains(row)); });
 }
 
 void ColourCheckedRows(ui::FlexGrid *grid, int column) {
@@ -132,7 +135,7 @@ void ColourCheckedRows(ui::FlexGrid *grid, int column) {
 }
 
 void ColourCheckedRow(ui::FlexGrid *grid, int row, int column) {
-    setRowColors(grid, row, grid->cellText(row, column) == u"1");
+    ColourRow(grid, row, grid->cellText(row, column) == u"1");
 }
 
 int MeasureTextHeight(const QString &text, const QString &fontName, double fontSize) {

@@ -8,6 +8,8 @@ namespace modMain {
 
 // A colour, and letters that are read on it: pastel colours need dark ones.
 CellColors writtenOn(int back);
+CellColors rowColors(bool isChosen);
+void ColourRow(ui::FlexGrid *grid, int row, bool isChosen);
 
 // Columns of each list. The square stands in the column `name`; links are signs in column 0.
 struct ProductionColumns {

@@ -90,7 +90,7 @@ std::optional<int> samplesOf(const Meas &measure, const QString &since = {}) {
     return {};
 }
 
-// That samples were judged by or taken with. First limits take nothing away.
+// Does it change what samples were judged by, or taken with? First limits take nothing away.
 bool replacesPast(const Meas &former, const Meas &typed) {
     return (former.hasTolerance() &&
             (!typed.hasTolerance() || typed.LL != former.LL || typed.UL != former.UL)) ||

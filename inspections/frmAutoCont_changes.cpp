@@ -345,7 +345,7 @@ bool frmAutoCont::isStatusChosen() {
     return false;
 }
 
-// In questions.
+// As questions name it.
 QString frmAutoCont::nameOf(int row) {
     return u"%1, %2, %3"_s.arg(listed(row).task->Id, mshAuto->cellText(row, NameColumn),
                                modMain::DateWithMidnight(listed(row).due()));

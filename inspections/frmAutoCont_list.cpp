@@ -349,16 +349,13 @@ void frmAutoCont::PaintGrids() {
         mshAuto,
         {.name = NameColumn, .state = StateColumn, .colour = ColorColumn, .selected = MarkColumn, .link = 0});
     const ui::RedrawOff quiet(*mshChkAuto);
-    constexpr int asTheRow = -1;
     for (int row = 1; row < mshChkAuto->rows(); ++row) {
         const bool isMarked = mshAuto->cellText(row, MarkColumn) == u"1";
         for (int column = 1; column <= 3; ++column) {
             const int state = 4 - column;
             const bool isAnswer = listed(row).control.Status == state;
             const modMain::CellColors colors =
-                isAnswer   ? modMain::AutocontrolStateColours(state, 0)
-                : isMarked ? modMain::writtenOn(modCommon::PresentColor(modCommon::BLUE))
-                           : modMain::CellColors{asTheRow, asTheRow};
+                isAnswer ? modMain::AutocontrolStateColours(state, 0) : modMain::rowColors(isMarked);
             mshChkAuto->setCellText(row, column, QChar(isAnswer ? tickedBox : emptyBox));
             mshChkAuto->setCellFont(row, column, u"Wingdings 2"_s, 18);
             mshChkAuto->setCellColors(row, column, colors.back, colors.fore);

@@ -275,11 +275,7 @@ void frmPopUp::showTicks() {
         const Regi &message = m_messages[row - 1];
         const bool isTicked = m_ticked.contains(message.Id);
         showBox(row, isTicked ? Ticked : Empty);
-        const modMain::CellColors colors = isTicked
-                                               ? modMain::writtenOn(modCommon::PresentColor(modCommon::BLUE))
-                                               : modMain::CellColors{-1, -1};
-        for (int column = 0; column < mshPopUp->cols(); ++column)
-            mshPopUp->setCellColors(row, column, colors.back, colors.fore);
+        modMain::ColourRow(mshPopUp, row, isTicked);
         if (message.Id != m_current)
             continue;
         current = &message;

@@ -69,7 +69,7 @@ void frmTimeProduct::deleteSelected() {
         Macs::QuickUpdSet(StrId_Process, 0, true);
     tellChanged(firstChanged);
     startAnew();
-    // Who may not change a quantity enters the record again: there, unless it can as well be made now.
+    // Who may not change quantities enters the record again: at its time, unless the present one will do.
     if (records.size() == 1 && (making->hasLeft || !BolCurrentPeriod)) {
         SetTimeBox(firstChanged);
         m_isTimeTyped = true;

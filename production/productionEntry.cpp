@@ -345,7 +345,7 @@ void tellOutcome(const Registration &result, const QString &product) {
 
 } // namespace
 
-// After a slip of the finger the figures tell.
+// The figures tell of a slip of the finger.
 bool WantsToEnd(const QString &id) {
     sche order;
     order.GetRecordById(id);

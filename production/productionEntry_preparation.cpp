@@ -86,6 +86,7 @@ private:
 
     bool isAllowed();
     bool settleOrder();
+    void askOrder();
     bool isInPeriod() const;
     bool calculate();
     bool settlePredecessor();
@@ -135,6 +136,26 @@ bool Preparation::isAllowed() {
     return false;
 }
 
+// For which order the machine makes its next product.
+void Preparation::askOrder() {
+    if (!m_request.isNewProduct || m_request.isGrouper || m_request.keepsOrder || !modFieldsGen::keypad)
+        return;
+    const QString title = VarnekLan::TranslateText(u"ProductionOrder"_s);
+    constexpr int longestOrder = 25;
+    const bool isNeeded = program().options.RequireOrderOnResults;
+    const QString prompt =
+        isNeeded || m_place.needsOrder() ? title : VarnekLan::TranslateText(u"OrderMayBeEmpty"_s);
+    const auto answer = modFieldsGen::keypad({.prompt = prompt,
+                                              .title = title,
+                                              .type = VarnekUtiCommon::TextValue,
+                                              .proposal = m_prepared.orderId,
+                                              .maxLength = longestOrder,
+                                              .mandatory = isNeeded});
+    m_prepared.cancelled = !answer || RefusesOrderNumber(answer->value(0));
+    if (answer)
+        m_prepared.orderId = answer->value(0).trimmed();
+}
+
 bool Preparation::settleOrder() {
     QString &orderId = m_prepared.orderId;
     // Of this very second: others may have corrected an earlier one while the person was asked something.
@@ -165,24 +186,8 @@ bool Preparation::settleOrder() {
             m_prepared.cancelled = answer == VarnekLan::Cancel;
         }
     }
-    const bool isAsked = !m_request.isGrouper && (program().options.RequireOrderOnResults || isForOthers);
-    if (!m_prepared.cancelled && !m_request.keepsOrder && m_request.isNewProduct && isAsked &&
-        modFieldsGen::keypad) {
-        const QString title = VarnekLan::TranslateText(u"ProductionOrder"_s);
-        constexpr int longestOrder = 25;
-        const bool isNeeded = program().options.RequireOrderOnResults;
-        const QString prompt =
-            isNeeded || m_place.needsOrder() ? title : VarnekLan::TranslateText(u"OrderMayBeEmpty"_s);
-        const auto answer = modFieldsGen::keypad({.prompt = prompt,
-                                                  .title = title,
-                                                  .type = VarnekUtiCommon::TextValue,
-                                                  .proposal = orderId,
-                                                  .maxLength = longestOrder,
-                                                  .mandatory = isNeeded});
-        m_prepared.cancelled = !answer || RefusesOrderNumber(answer->value(0));
-        if (answer)
-            orderId = answer->value(0).trimmed();
-    }
+    if (!m_prepared.cancelled && (isForOthers || program().options.RequireOrderOnResults))
+        askOrder();
     m_entry.orderId = m_request.isGrouper ? QString() : orderId;
     const bool worksHere = !expected.since.isEmpty() && expected.OrderId == m_entry.orderId;
     if (!m_prepared.cancelled && !m_request.keepsOrder && !worksHere)

@@ -7,7 +7,6 @@
 #include "core/system/PlantChanges.h"
 #include "core/system/ProgramState.h"
 #include "data/fields/fieldChanges.h"
-#include "data/machine/Mtp2.h"
 #include "data/machine/productStandards.h"
 #include "data/order/RouteStep.h"
 #include "data/order/Scst.h"
@@ -213,11 +212,7 @@ bool writeBelongings(const sche &order, const OrderBelongings &belongings, doubl
         const modFields::KeepFieldSet others;
         modFields::ReadFieldValuesInto(formerFields, u"ProF"_s, u"PrFi"_s, order.Id);
         requireAnswer();
-        modFields::PrepareOwnerFields(
-            {.owner = order.Id_Prod,
-             .owner2 = Mtp2::GetId(order.Id_Mach(), order.Id_TU, order.Id_Prod, order.PlannedDate()),
-             .record = order.Id,
-             .machine = order.Id_Mach()});
+        modFields::PrepareOwnerFields(modGUI_Uti::FieldsOf(order));
         modGUI_Uti::TakeTypedFields(belongings.fields);
         if (!modFields::SaveFieldValues(u"PrFi"_s, order.Id_Mach(), {}, order.Id)) {
             error = VarnekLan::TranslateText(u"cmdFields"_s);

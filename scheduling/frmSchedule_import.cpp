@@ -375,9 +375,11 @@ bool frmSchedule::FileImport::take(const QString &text, const QString &place, QS
 // Parts of an order that the file has no more. A row that can't be read may stand for one, and what the list
 // doesn't show may not have been exported.
 void frmSchedule::FileImport::removeMissing() {
+    if (!m_isReadable)
+        return;
     QStringList missing, names;
     for (const auto &former : std::as_const(m_formers)) {
-        for (const sche &order : m_isReadable && former ? former->left : QList<sche>()) {
+        for (const sche &order : former ? former->left : QList<sche>()) {
             if (f.m_orders.rowOf(order.Id) < 0)
                 continue;
             missing << order.Id;

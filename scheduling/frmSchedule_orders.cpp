@@ -6,7 +6,6 @@
 #include "core/system/ScopeGuard.h"
 #include "core/ui/grids.h"
 #include "data/fields/newFieldValues.h"
-#include "data/machine/Mtp2.h"
 #include "data/machine/productStandards.h"
 #include "data/order/Prod.h"
 #include "data/order/Scst.h"
@@ -186,13 +185,8 @@ bool frmSchedule::CheckIfOrderIdExistsInTable(const QString &orderId) const {
                        [&](const sche::Row &row) { return row.order.OrderId == orderId; });
 }
 
-static modFieldsGen::NewValuesRequest fieldsOf(const sche &order) {
-    modFieldsGen::NewValuesRequest request;
-    request.owner = order.Id_Prod;
-    request.owner2 = Mtp2::GetId(order.Id_Mach(), order.Id_TU.isEmpty() ? u"0"_s : order.Id_TU, order.Id_Prod,
-                                 order.PlannedDate());
-    request.record = order.Id;
-    request.machine = order.Id_Mach();
+static modFieldsGen::NewValuesRequest newFieldsOf(const sche &order) {
+    modFieldsGen::NewValuesRequest request{modGUI_Uti::FieldsOf(order)};
     request.machDate = order.MachDate;
     request.isPlanned = true;
     return request;
@@ -201,7 +195,7 @@ static modFieldsGen::NewValuesRequest fieldsOf(const sche &order) {
 std::optional<modFieldsGen::EnteredValues> frmSchedule::askFields(const PlannedOrder &planned,
                                                                   const QString &subject) {
     const modFields::KeepFieldSet others;
-    modFieldsGen::NewValuesRequest request = fieldsOf(planned.order);
+    modFieldsGen::NewValuesRequest request = newFieldsOf(planned.order);
     request.subject = subject;
     request.isConfirmed = !planned.asksForCopied;
     for (const auto &[variable, values] : planned.belongings.fields.asKeyValueRange())
@@ -223,7 +217,7 @@ bool frmSchedule::InsertNew(const PlannedOrder &planned) {
         return false;
     {
         const modFields::KeepFieldSet others;
-        if (!modFieldsGen::InsertFieldValues(fieldsOf(order), *entered)) {
+        if (!modFieldsGen::InsertFieldValues(newFieldsOf(order), *entered)) {
             record::tellRefused(VarnekLan::TranslateText(u"cmdFields"_s).toLower());
             return false;
         }

@@ -4,7 +4,6 @@
 #include "app/screens.h"
 #include "core/lang/VarnekLan.h"
 #include "core/system/ProgramState.h"
-#include "data/fields/FieldSet.h"
 #include "data/fields/fieldTexts.h"
 #include "data/machine/Mach.h"
 #include "data/machine/Mtp2.h"
@@ -99,17 +98,19 @@ int ScheduleGridInsertRow(bool changed, const QList<sche::Row> &rows, sche::Row 
     return int(std::find_if(rows.begin(), rows.end(), isBehind) - rows.begin());
 }
 
+modFields::FieldsRequest FieldsOf(const sche &order) {
+    return {.owner = order.Id_Prod,
+            .owner2 = Mtp2::GetId(order.Id_Mach(), order.Id_TU, order.Id_Prod, order.PlannedDate()),
+            .record = order.Id,
+            .machine = order.Id_Mach()};
+}
+
 QHash<QString, QStringList> FieldsToCopy(const sche &other, const QString &product,
                                          const QHash<QString, QStringList> &typed, CopyOf use) {
     if (other.Id_Prod != product)
         return {};
     const modFields::KeepFieldSet present;
-    modFields::PrepareOwnerFields(
-        {.owner = product,
-         .owner2 = Mtp2::GetId(other.Id_Mach(), other.Id_TU.isEmpty() ? u"0"_s : other.Id_TU, product,
-                               other.PlannedDate()),
-         .record = other.Id,
-         .machine = other.Id_Mach()});
+    modFields::PrepareOwnerFields(FieldsOf(other));
     const auto goesAlong = [&](const Field &field) {
         return field.FType != VarnekUtiCommon::AutoNumberValue &&
                (use == CopyOf::Part || (field.Inherits != 0 && field.FClass != modFields::Lot));

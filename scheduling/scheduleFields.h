@@ -1,6 +1,7 @@
 // Which columns order lists show, where a new order stands in them, and whether a machine owes results.
 #pragma once
 #include "core/ui/Window.h"
+#include "data/fields/FieldSet.h"
 #include "data/order/sche.h"
 
 namespace modGUI_Uti {
@@ -15,9 +16,11 @@ QString ScheduleColumnsForFields(qint64 mask); // as SetupOwnerDrawGridColumns t
 int ScheduleGridInsertRow(bool changed, const QList<sche::Row> &rows, sche::Row row, int sortColumn,
                           bool atEnd);
 
-// With which fields, by variable, a new order of that product begins that is made like another one: with all
-// that inherit if the product is the same, but its own lot and numbers. A part of the other order has its own
-// numbers only. typed: what isn't stored for the other one yet.
+// The order's own fields, and those of its standard.
+modFields::FieldsRequest FieldsOf(const sche &order);
+// What a new order takes from another one of the same product, by variable: fields that inherit, but no lot.
+// A part of the other order takes all fields. Each has its own numbers. typed: for the other one, not stored
+// yet.
 enum class CopyOf { Order, Part };
 QHash<QString, QStringList> FieldsToCopy(const sche &other, const QString &product,
                                          const QHash<QString, QStringList> &typed,

@@ -1,7 +1,6 @@
 #include "scheduling/scheduleSelection.h"
 #include "core/system/ScopeGuard.h"
 #include "core/ui/gridBars.h"
-#include "data/machine/Mtp2.h"
 #include "data/people/Pers.h"
 #include "data/people/rights.h"
 #include "platform/ui/secondPress.h"
@@ -42,11 +41,8 @@ void follow(ScheduleSelection &selection, const ScheduleClick &click, int row, b
     order = selection.orderOf(row);
     selection.grid->setToolTipText(order.Comment);
     if (showFields) {
-        const QString standard =
-            Mtp2::GetId(order.Id_Mach(), order.Id_TU, order.Id_Prod, order.PlannedDate());
         selection.fields->takeTurn(); // the order's dialog may still be open
-        modFields::PrepareOwnerFields(
-            {.owner = order.Id_Prod, .owner2 = standard, .record = order.Id, .machine = order.Id_Mach()});
+        modFields::PrepareOwnerFields(FieldsOf(order));
         if (selection.typedFields)
             TakeTypedFields(selection.typedFields(order.Id));
         selection.fields->RefreshFieldsPanel(order.Id_Mach());

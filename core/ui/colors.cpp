@@ -58,10 +58,6 @@ constexpr Paint paints[] = {
     {"lst"_L1, "GridColorFixed", 9, 9},
 };
 
-bool isDay(int scheme) {
-    return !modCommon::IsDarkScheme(scheme);
-}
-
 // What a control that shows a state keeps: entries all their colours, shapes and buttons their background.
 bool keepsStateColor(const QString &name, const QString &property) {
     static const QStringList entries{u"chk"_s, u"cmb"_s, u"txt"_s, u"lst"_s};
@@ -86,15 +82,16 @@ void paintControl(ui::Control *control, int scheme) {
         if (property == "ForeColor"_L1 && control->className() == "tarskButton"_L1)
             SetContrastForeColor(control);
         else
-            ui::setByName(*control, property,
-                          modCommon::GetThemeColor(scheme, isDay(scheme) ? paint.day : paint.night));
+            ui::setByName(
+                *control, property,
+                modCommon::GetThemeColor(scheme, modCommon::IsDarkScheme(scheme) ? paint.night : paint.day));
     }
 }
 
 // What belongs to no single control: selected rows, the focus, menus and message boxes.
 void paintSharedLook(int scheme) {
     const auto color = [scheme](int role) { return ui::toQColor(modCommon::GetThemeColor(scheme, role)); };
-    const bool day = isDay(scheme);
+    const bool day = !modCommon::IsDarkScheme(scheme);
     const ui::Look look{color(8), color(day ? 0 : 13), color(day ? darkText : lightText),
                         color(day ? 10 : 12)};
     if (look != ui::look())
@@ -107,7 +104,7 @@ void ApplyFormColors(ui::Form *form, int scheme) {
     form->setUpdatesEnabled(false);
     if (scheme == program().device.Theme) // a window may keep its day colours at night
         paintSharedLook(scheme);
-    form->setBackColor(modCommon::GetThemeColor(scheme, isDay(scheme) ? 0 : 14));
+    form->setBackColor(modCommon::GetThemeColor(scheme, modCommon::IsDarkScheme(scheme) ? 14 : 0));
     const auto controls = form->controls();
     for (ui::Control *control : controls)
         paintControl(control, scheme);

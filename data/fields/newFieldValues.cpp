@@ -332,9 +332,9 @@ static std::optional<QStringList> askFor(int index, const QStringList &texts,
 }
 
 // Then nobody knows what to ask for.
-static bool isUnread(bool tells, const Answers &answers = {}) {
+static bool isUnread(const Answers &answers = {}) {
     const bool isUnread = modFields::fieldsState().isUnread || !answers.areAll();
-    if (isUnread && tells)
+    if (isUnread)
         VarnekLan::ShowMessage(u"DatabaseAway"_s);
     return isUnread;
 }
@@ -351,7 +351,7 @@ bool AskFields(const NewValuesRequest &request, EnteredValues &entered) {
         LoadGenericFields();
     }
     const Proposals proposals(request);
-    if (isUnread(request.interactive, answers))
+    if (isUnread(answers))
         return false;
     bool hasAnswers = false; // a result that was kept no longer fits then
     for (int i = 0; i < modFields::fields().size(); ++i) {
@@ -360,7 +360,7 @@ bool AskFields(const NewValuesRequest &request, EnteredValues &entered) {
         const Field &prepared = modFields::fields()[i];
         if (hasAnswers && hasOwnResult(prepared) && !modFields::answerFor(prepared, request.typed))
             texts = QStringList(ownResult(prepared, request.machDate));
-        if (mustAsk && request.interactive && !FieldTypeName(prepared.FType).isEmpty()) {
+        if (mustAsk && !FieldTypeName(prepared.FType).isEmpty()) {
             const auto answer = askFor(i, texts, request);
             if (!answer)
                 return false;
@@ -442,7 +442,7 @@ static bool askAtEnd(const tsio &movement, QList<FinishAnswer> &answers) {
                                    .record = movement.Id,
                                    .kind = modFields::InputFields,
                                    .machine = movement.Machine()});
-    if (isUnread(true))
+    if (isUnread())
         return false;
     for (const Field &field : std::as_const(modFields::fields())) {
         if (field.Mandat != AtEnd)

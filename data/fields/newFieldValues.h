@@ -14,7 +14,6 @@ struct NewValuesRequest : modFields::FieldsRequest {
     QString previousRecord;        // lends its values
     QString machDate;              // machine and stamp of the new record
     bool reload = true;            // read the definitions; else those of the current set count
-    bool interactive = true;       // somebody can be asked
     bool inherits = false;         // fields that say so take the value of the generic field
     bool isConfirmed = false;      // what was found or copied needs no question
     bool force = false;            // all fields inherit, and forced ones are asked for, too
@@ -27,8 +26,8 @@ struct NewValuesRequest : modFields::FieldsRequest {
     QString title;                 // of the questions
     QString subject;               // begins them, where several records are asked about in a row
     EnteredValues typed;           // by somebody for this record: they come first
-    // From one that this record is made like, in place of default values; without any, that one has none. Who
-    // would be asked else finds them proposed.
+    // Values of the record that this one copies: they take the place of defaults. Who is asked all the same
+    // finds them proposed.
     EnteredValues copied;
 };
 // Works on the current set: keep it with KeepFieldSet where it is needed afterwards. False: the operator

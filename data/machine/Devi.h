@@ -65,7 +65,7 @@ struct Devi {
     static QString Properties(); // headings of the rows of Load
 
     static QStringList LoadId();
-    // The name that a terminal has got in place of one that is gone; usually "".
+    // The name that a terminal has got in place of one that is gone; empty when none has.
     static QString NewName(const QString &former);
     static QStringList Load();
     bool GetRecord(const QString &id);
@@ -79,8 +79,8 @@ struct Devi {
 
     // Empty lists stand for all that the current person may see.
     bool Insert(const QString &lines, const QString &machines, QString *error = nullptr) const;
-    // To be told with each name that is given, so that who was away then still finds its own. A new terminal
-    // has no former one.
+    // To be told with each name that a terminal gets, so that who was away then finds it (NewName). A new one
+    // has no former name.
     static bool NoteName(const QString &given, const QString &former, QString *error = nullptr);
     // With its assignments; when it is refused everything stays.
     static bool Delete(const QString &id);

@@ -202,8 +202,8 @@ struct sche {
     bool Update(Written written, QString *error = nullptr) const;
     static bool UpdateFields(const QString &id, ChangeRecord assignments, QString *error = nullptr);
     bool Update_Line(const QString &line, QString *error = nullptr) const;
-    // What is still to make on a machine that was put into other areas goes along: nobody would find it where
-    // that no longer stands. line: the one that it has come to, if any.
+    // Orders that have not ended follow a machine that was put into other areas. line: the one that it has
+    // come to, if any.
     static bool FollowMachine(const QString &machine, const QString &line, QString *error = nullptr);
     // What was recorded for the order under its former number goes with it to this one: in the transaction
     // that changes it, and before.

@@ -90,22 +90,18 @@ QList<Spcd::Sample> Spcd::LoadDataCount(const Samples &wanted, int most) {
     return samples;
 }
 
+static QStringList id2sWhere(const QString &condition) {
+    const auto found = edb().query(
+        u"SELECT Id2 FROM z9spcd WHERE %1 UNION SELECT Id2 FROM z9spcd_h WHERE %1"_s.arg(condition));
+    return found ? found->texts(0) : QStringList();
+}
+
 QString Spcd::GetId2(const QString &id) {
-    const QString same = u" WHERE Id="_s + sqlText(id);
-    const auto found =
-        edb().query(u"SELECT Id2 FROM z9spcd"_s + same + u" UNION SELECT Id2 FROM z9spcd_h"_s + same);
-    return found && found->rowCount() > 0 ? found->text(0, 0) : QString();
+    return id2sWhere(u"Id="_s + sqlText(id)).value(0);
 }
 
 QStringList Spcd::AlreadyTaken(const QStringList &id2s) {
-    const auto in = [&](const QString &table) {
-        return u"SELECT Id2 FROM %1 WHERE Id2 IN (%2)"_s.arg(sqlTable(table), sqlTextList(id2s));
-    };
-    const auto found = edb().query(in(u"SPCD"_s) + u" UNION "_s + in(u"SPCD_h"_s));
-    QStringList taken;
-    for (int row = 0; found && row < found->rowCount(); ++row)
-        taken << found->text(row, 0);
-    return taken;
+    return id2sWhere(u"Id2 IN (%1)"_s.arg(sqlTextList(id2s)));
 }
 
 QList<Spcd> Spcd::LoadDataById2s(const QString &alerts) {

@@ -130,7 +130,7 @@ TEST_F(NewFieldValuesTest, InheritsFromTheRecordBefore) {
     EXPECT_TRUE(asked.isEmpty());
     EXPECT_EQ(entered[0].values, QStringList{u"L7"_s});
     // What can't be read is no proposal.
-    request.inherits = request.interactive = false;
+    request.inherits = false;
     database().run(u"RENAME TABLE z9prfi TO away"_s);
     EXPECT_FALSE(AskFields(request, entered));
     database().run(u"RENAME TABLE away TO z9prfi"_s);
