@@ -421,7 +421,10 @@ void frmAutoCont::showMessages() {
         return;
     }
     const Ctrl &control = listed(row).control;
-    const auto linked = [this, id = control.Id](const QString &link) { showLink(id, link); };
+    const auto linked = [this, id = control.Id](const QString &link) {
+        showLink(id, link);
+        PaintGrids();
+    };
     modMain::ShowLinkedRegisters(
         control.Link.isEmpty() ? QString() : u'*' + control.Link,
         {u"Ctrl"_s, control.Id, control.Created, control.Id_Perf, listed(row).machine(), linked}, this,

@@ -240,18 +240,20 @@ void frmAutoCont::readLinks() {
         if (!task.control.Link.isEmpty())
             linked << task.control.Id;
     }
+    if (linked.isEmpty())
+        return;
     for (const QString &table : {u"Ctrl"_s, u"Ctrl_h"_s}) {
         for (const Ctrl &now : record::load<Ctrl>(
                  {.table = table, .fields = u"Id,Link"_s, .where = u"Id IN (%1)"_s.arg(sqlTextList(linked))}))
             showLink(now.Id, now.Link);
     }
+    PaintGrids();
 }
 
 void frmAutoCont::showLink(const QString &control, const QString &link) {
     if (const int row = rowOf(control); row > 0) {
         listed(row).control.Link = link;
         showRow(row);
-        PaintGrids();
     }
 }
 

@@ -389,6 +389,7 @@ constexpr Question questions[] = {
              texts << lot.value + lot.stamp;
          EXPECT_FALSE(texts.isEmpty());
          const QString measured = Spcd::GetId2(u"LOT"_s);
+         EXPECT_EQ(Spcd::AlreadyTaken({measured, u"none"_s}), QStringList(measured));
          const QList<Tspr> lot = record::load<Tspr>(
              {.table = u"TSPR"_s,
               .where = u"MachDate="_s + sqlText(machine + VarnekUtiCommon::StampOf(measured))});

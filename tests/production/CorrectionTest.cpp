@@ -442,9 +442,8 @@ TEST_F(RecordingTest, CorrectedChangesOfProductAreCorrectedOnLinkedMachines) {
 // The same change isn't there twice, or one of them would stay when it is deleted.
 TEST_F(RecordingTest, LinkedMachinesGetTheCorrectedLot) {
     logOn(u"ADMIN"_s);
-    rows(u"UPDATE z9mach SET MachNext=IF(Id='IM04','DB02','');UPDATE z9mtp2 SET Propagate=1 "
-         u"WHERE Id "
-         "LIKE 'IM04-%'"_s);
+    rows(u"UPDATE z9mach SET MachNext=IF(Id='IM04','DB02','');"
+         "UPDATE z9mtp2 SET Propagate=1 WHERE Id LIKE 'IM04-%'"_s);
     ASSERT_TRUE(window.ShowIt({.machine = u"IM04"_s}));
     const auto there = [] {
         return rows(

@@ -201,8 +201,8 @@ protected:
     QString is(const Made &made) const {
         const auto values = [](const QString &owner, const QString &variables) {
             return rows(u"SELECT IFNULL(GROUP_CONCAT(v.Val ORDER BY d.Var SEPARATOR ' '),'') FROM z9prfi v "
-                        u"JOIN z9prof d ON "
-                        "d.Id=v.Id_Field WHERE v.Id2='%1' AND d.Var IN (%2)"_s.arg(owner, variables));
+                        "JOIN z9prof d ON d.Id=v.Id_Field WHERE v.Id2='%1' AND d.Var IN (%2)"_s.arg(
+                            owner, variables));
         };
         QString text = rows(u"SELECT Id_Prod FROM z9tspr WHERE Id='%1'"_s.arg(made.id));
         if (made.isGood())

@@ -86,8 +86,8 @@ TEST_F(RecordingTest, MoreThanTheMachineCanHaveMadeIsAskedAbout) {
     EXPECT_EQ(made(orderId), 180);
 
     const auto isAskedAfter = [&](int record, int start, const QString &state) {
-        rows(u"DELETE FROM z9tspr WHERE MachDate LIKE 'PK01%'; DELETE FROM z9tstu WHERE MachDate LIKE "
-             u"'PK01%'; "
+        rows(u"DELETE FROM z9tspr WHERE MachDate LIKE 'PK01%'; "
+             "DELETE FROM z9tstu WHERE MachDate LIKE 'PK01%'; "
              "INSERT INTO z9tspr (Id,MachDate,PN,Id_Prod,QT) VALUES ('X1','PK01%1','%4','BOX100',40); "
              "INSERT INTO z9tstu (Id,MachDate,Id_TU,EndTime,Secs) VALUES "
              "('T1','PK01%1','NORD','%2',%3),('T2','PK01%2','%5','',0)"_s.arg(ago(record), ago(start))
