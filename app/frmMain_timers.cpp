@@ -208,7 +208,8 @@ bool frmMain::shows(const QString &machine) const {
 // To connect blocks the windows as long as a server keeps silent: first see whether one answers at all.
 void frmMain::lookForDatabase() {
     const CompanyState &company = program().company;
-    if (edb().BolOnline() || program().device.KI || company.CurrentCompanyId.isEmpty())
+    const bool isRead = edb().BolOnline() && lblAge->caption().isEmpty();
+    if (isRead || program().device.KI || company.CurrentCompanyId.isEmpty())
         return;
     if (!m_databaseReader.isAsking())
         m_databaseReader.ask(doesDatabaseAnswer, [this](int) { reconnect(); });
@@ -249,8 +250,9 @@ void frmMain::reconnect() {
     m_databaseReader.cancel();
     m_recoveryServer.close();
     if (edb().BolOnline())
-        return;
-    openCompanyDatabase(edb());
+        doesDatabaseAnswer(); // else it is opened anew: where nobody works, it may have gone unnoticed
+    else
+        openCompanyDatabase(edb());
 }
 
 // A terminal with local copies gets the figures only when it asks for them.

@@ -109,6 +109,19 @@ TEST_F(ConnectionTest, ComesBackWithoutHoldingUpTheWindows) {
     EXPECT_TRUE(hand::waitUntil([] { return edb().BolOnline(); }));
 }
 
+// A screen in the hall reads beside its window only, which finds no other server.
+TEST_F(ConnectionTest, ComesBackWhereNobodyWorks) {
+    frmMain window;
+    const auto connection = edb().query(u"SELECT CONNECTION_ID()"_s);
+    ASSERT_TRUE(connection);
+    database().run(u"KILL "_s + connection->text(0, 0));
+    int &port = program().company.CurrentSrvPort; // read when the database is opened
+    port = 0;
+    hand::control<ui::Label>(window, u"lblAge"_s).setCaption(u"Not updated since 14:55"_s);
+    emit hand::control<ui::Timer>(window, u"tmrAutoConn"_s).ticked();
+    EXPECT_TRUE(hand::waitUntil([&] { return port > 0; }));
+}
+
 class AliveTest : public ProgramTest {};
 
 TEST_F(AliveTest, OnlyOneProgramWorksWithTheFiles) {

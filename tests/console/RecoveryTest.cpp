@@ -207,8 +207,8 @@ TEST_F(RecoveryTest, NothingRecordedIsLostThereAndBack) {
         << slave->recovery.Msg().toStdString();
     startAsSlave(*slave);
 
-    // Another company gets a second server, too: that goes on following. The directory may know the main one by
-    // another name there.
+    // Another company gets a second server, too: that goes on following. The directory may know the main one
+    // by another name there.
     addCompany(*master, u"0000000002"_s);
     master->server.run(u"UPDATE comp SET DBIP='localhost' WHERE Id='0000000002'"_s,
                        master->plant->directorySchema());
