@@ -360,7 +360,7 @@ StoredProduction StoreProduction(modScheOperations::ProductionEntry &entry, bool
         VarnekCom::SendTrace(u"StoreProduction"_s, outcome);
     });
     tellOutcome(result, entry.product);
-    StoredProduction stored{.isStored = result.isStored, .stamp = result.stamp};
+    StoredProduction stored{.isStored = result.isStored, .stamp = result.stamp, .record = entry.record};
     if (!result.isStored)
         return stored;
     if (result.isConsumptionMissing)

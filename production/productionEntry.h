@@ -87,6 +87,7 @@ struct StoredProduction {
     QString orderToFinish;    // it is complete, and the person wants to end it
     bool hasLaunched = false; // there are self-inspections to do now
     QString stamp;
+    QString record;
 };
 // automatic: nobody is asked whether the order ends.
 StoredProduction StoreProduction(modScheOperations::ProductionEntry &entry, bool automatic = false);

@@ -413,7 +413,8 @@ bool Preparation::askMaterials() {
         return false;
     }
     modFieldsGen::NewValuesRequest fields = fieldsOf({}, {}, {});
-    fields.isConfirmed |= m_inherits || !isGood(); // scrap is of pieces that have said it
+    // Scrap is of pieces that have said it, and what is given was asked about before.
+    fields.isConfirmed |= m_inherits || !isGood() || areGiven;
     fields.asksForLots = isGood() && !m_isLinked;
     // Materials that inherit take what was entered for the product.
     modFields::fields() = m_fields;

@@ -150,6 +150,7 @@ bool frmViewSchedule::StatusChange::begin(Changing &one, const modGUI_Uti::StopA
     }
     m_hasLaunched |= made->hasLaunched;
     trace(one, others ? 140 : 60, others ? QString() : word(true));
+    one.record = made->record;
     m_changed << order.Id;
     ++m_started[one.machine];
     trace(one, others ? 150 : 70);
@@ -163,32 +164,37 @@ bool frmViewSchedule::StatusChange::begin(Changing &one, const modGUI_Uti::StopA
 // --- Several orders together
 
 // The group brings out what the order makes, also where its plan doesn't say so.
-bool frmViewSchedule::StatusChange::addOwnOutput(const Changing &one) {
-    const auto isOwn = [&](const modIO::Material &output) {
-        return output.Id2 == one.order.Id && output.Id_Prod == one.order.Id_Prod;
-    };
-    if (std::any_of(m_outputs.begin(), m_outputs.end(), isOwn))
+bool frmViewSchedule::StatusChange::addOwnOutput(const Changing &one, modIO::Materials &outputs) {
+    if (std::ranges::find(outputs, one.order.Id_Prod, &modIO::Material::Id_Prod) != outputs.end())
         return true;
     modIO::Material own;
-    own.Id2 = one.order.Id;
+    own.Id = one.record; // which has the fields of its pieces
+    own.Id2 = one.record;
     own.IO = tsio::Output;
     own.Id_Prod = one.order.Id_Prod;
     own.Ref = one.order.Ref;
-    own.Target = one.order.Target;
+    own.Target = 1;
     double weight = 0;
     if (!modMain::GetProductWeightAndEquiv(one.machine, own.Id_Prod, {}, weight, own.unit.equivalence))
         return VarnekLan::ShowMessage(u"DatabaseAway"_s), false;
-    m_outputs << own;
+    outputs << own;
     return true;
 }
 
-// Orders that started together are one product from now on.
+// Orders that started together are one product from now on. People have just said what each is made of.
 void frmViewSchedule::StatusChange::changeToGroup(const Changing &one) {
     const QString &language = program().person.Lang;
-    if (!tsio::Load(one.order.Id, m_inputs, m_outputs, {.append = true, .reference = one.order.Ref}))
+    modIO::Materials inputs, outputs; // of one piece
+    if (!tsio::Load(one.record, inputs, outputs, {.reference = one.order.Ref}))
         return VarnekLan::ShowMessage(u"DatabaseAway"_s), void();
-    if (!addOwnOutput(one))
+    if (!addOwnOutput(one, outputs))
         return;
+    for (modIO::Material &material : inputs)
+        material.Target *= one.order.Target;
+    for (modIO::Material &material : outputs)
+        material.Target *= one.order.Target;
+    m_inputs << inputs;
+    m_outputs << outputs;
     m_target += one.order.Target;
     if (m_started.value(one.machine) < 2)
         return;

@@ -31,6 +31,7 @@ private:
         QString stamp;          // of its change
         QString counted;        // until then the machine's own counts are recorded
         int standardResult = 0; // as modMain::CreateProductionRecord told
+        QString record;         // with which it has started
     };
 
     bool isClockTrusted() const;
@@ -69,7 +70,7 @@ private:
 
     void notify(const Changing &one, const QList<modFieldsGen::FinishAnswer> &answers,
                 const modScheOperations::LaunchedTasks &tasks);
-    bool addOwnOutput(const Changing &one);
+    bool addOwnOutput(const Changing &one, modIO::Materials &outputs);
     void changeToGroup(const Changing &one);
     void trace(const Changing &one, int step, const QString &value = {}) const;
     static QString word(bool on) { return on ? QStringLiteral("True") : QStringLiteral("False"); }

@@ -350,6 +350,29 @@ TEST_F(ViewScheduleTest, StartsOrdersTogetherAsTheProductThatGroupsThem) {
     EXPECT_EQ(made(), u"0 1"_s);
 }
 
+TEST_F(ViewScheduleTest, OrdersThatStartTogetherKeepTheirLots) {
+    database().run(
+        u"UPDATE z9prod SET `Group`=1 WHERE Id='HOUS100'; INSERT INTO z9prof "
+        "(Id,Id2,Var,FType,Mandat,IO,FClass,MaxLength,Inherits) VALUES "
+        "('HOUS150-LOT','HOUS150','LOT',4,1,4,4,20,1); "
+        "INSERT INTO z9prfi (Id,Id2,Id_Field,Val) VALUES ('VA','A','HOUS150-LOT','PA-7')"_s);
+    for (const char *id : {"A", "B"})
+        addOrder(QString::fromLatin1(id), u"IM04"_s, {Scst::Scheduled});
+    open();
+    control<ui::CheckBox>(u"chkMultiselect"_s).setValue(ui::CheckTicked);
+    mark(u"A"_s);
+    mark(u"B"_s);
+    willAnswer({u"PA-8"_s}); // nobody has planned it
+    press(u"cmdStartWO"_s);
+    EXPECT_EQ(titles.size(), 1) << titles.join(u'|').toStdString();
+    EXPECT_EQ(database()
+                  .run(u"SELECT v.Val FROM z9tspr p JOIN z9tsio t ON t.Id2=p.Id JOIN z9prfi v ON v.Id2=t.Id "
+                       "WHERE p.Id_Prod='HOUS100' AND t.IO=2 AND p.MachDate LIKE 'IM04%' ORDER BY v.Val"_s)
+                  .trimmed(),
+              u"PA-7\nPA-8"_s)
+        << messages.texts.join(u'|').toStdString();
+}
+
 TEST_F(ViewScheduleTest, AsksOnceForAMachineWhetherThePersonChecksIn) {
     addOrder(u"A"_s, u"IM03"_s, {Scst::Scheduled, Scst::Working});
     addOrder(u"B"_s, u"IM03"_s, {Scst::Scheduled, Scst::Working});
