@@ -147,7 +147,14 @@ bool frmViewSchedule::StatusChange::mayStartTogether() const {
             VarnekLan::ShowMessage(u"NeedGrouper"_s);
             return false;
         }
-        if (VarnekLan::ShowMessage(u"ScheMult"_s, QString::number(m_orders.size())) == VarnekLan::No)
+        QStringList others;
+        for (const sche &order : sche::ProcessHasOrdersInStatus(machine, Scst::Working)) {
+            const auto isIt = [&](const Changing &one) { return one.order.Id == order.Id; };
+            if (std::ranges::none_of(m_orders, isIt))
+                others << order.OrderId;
+        }
+        if (VarnekLan::ShowMessage(others.isEmpty() ? u"ScheMult"_s : u"ScheMultGoOn"_s,
+                                   QString::number(m_orders.size()), others.join(u", "_s)) == VarnekLan::No)
             return false;
     }
     return true;

@@ -358,12 +358,14 @@ TEST_F(ViewScheduleTest, OrdersThatStartTogetherKeepTheirLots) {
         "INSERT INTO z9prfi (Id,Id2,Id_Field,Val) VALUES ('VA','A','HOUS150-LOT','PA-7')"_s);
     for (const char *id : {"A", "B"})
         addOrder(QString::fromLatin1(id), u"IM04"_s, {Scst::Scheduled});
+    addOrder(u"C"_s, u"IM04"_s, {Scst::Working});
     open();
     control<ui::CheckBox>(u"chkMultiselect"_s).setValue(ui::CheckTicked);
     mark(u"A"_s);
     mark(u"B"_s);
     willAnswer({u"PA-8"_s}); // nobody has planned it
     press(u"cmdStartWO"_s);
+    EXPECT_TRUE(messages.texts.value(0).contains(u"NC-10"_s)) << "which goes on beside them";
     EXPECT_EQ(titles.size(), 1) << titles.join(u'|').toStdString();
     EXPECT_EQ(database()
                   .run(u"SELECT v.Val FROM z9tspr p JOIN z9tsio t ON t.Id2=p.Id JOIN z9prfi v ON v.Id2=t.Id "
