@@ -12,8 +12,6 @@
 #include "production/CheckIn.h"
 #include "production/frmTimeProduct.h"
 
-#include <QScopeGuard>
-
 using namespace Qt::StringLiterals;
 
 ProductionPlace frmTimeProduct::place() const {
@@ -130,8 +128,6 @@ void frmTimeProduct::insertFromEntries() {
     const bool isLate = making->hasLeft && chosenRow() > 0;
     if (!isLate && !followShiftWithEntries())
         return;
-    cmdInsert->setEnabled(false);
-    const auto enableAgain = qScopeGuard([this] { cmdInsert->setEnabled(true); });
     const bool isUntimed = BolCurrentPeriod && !m_isTimeTyped && !isLate;
     // Where a machine needs an order, people are asked about another one.
     const bool isOther = m_machine.LimProdToSche == 0 && txtProductId->text() != making->product;

@@ -358,7 +358,7 @@ TEST_F(ViewScheduleTest, OrdersThatStartTogetherKeepTheirLots) {
         "INSERT INTO z9prfi (Id,Id2,Id_Field,Val) VALUES ('VA','A','HOUS150-LOT','PA-7')"_s);
     for (const char *id : {"A", "B"})
         addOrder(QString::fromLatin1(id), u"IM04"_s, {Scst::Scheduled});
-    addOrder(u"C"_s, u"IM04"_s, {Scst::Working});
+    addOrder(u"C"_s, u"IM04"_s, {Scst::Working}, u"QT=50"_s);
     open();
     control<ui::CheckBox>(u"chkMultiselect"_s).setValue(ui::CheckTicked);
     mark(u"A"_s);
