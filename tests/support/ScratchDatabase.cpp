@@ -1,8 +1,10 @@
 #include "tests/support/ScratchDatabase.h"
 
+#include "core/common/Regional.h"
 #include "core/db/EDB.h"
 #include "core/localstore/VarnecPDB.h"
 #include "core/system/ProgramState.h"
+#include "platform/clock.h"
 #include "tests/support/OtherProgram.h"
 #include "tests/support/projectFile.h"
 
@@ -174,6 +176,7 @@ void DatabaseTest::TearDownTestSuite() {
 }
 
 DatabaseTest::DatabaseTest() {
+    Regional::SetNow(clockwork::localNow()); // the test before may have corrected it
     database().clear();
     database().open();
 }
