@@ -210,6 +210,7 @@ static bool isMeantSince(const ProductionPlace &place, const Tspr &made) {
         return true;
     const QList<Tspr> before = record::load<Tspr>(
         {.table = u"TSPR"_s,
+         .fields = u"MachDate,QT"_s,
          .where = machineUntil(machine, stamp) + u" AND QT>0 AND Id<>"_s + sqlText(made.Id) + u" AND "_s +
                   modMain::IsOfProdType(u"TSPR"_s, modMain::GoodProduct),
          .orderBy = u"MachDate DESC"_s,
