@@ -354,7 +354,9 @@ void frmScheduleEdit::showRights() {
     for (ui::Control *control : controls()) {
         // Who reads an order still looks at it in other units of time, and by the other method.
         const bool mayEnter = !isRead || control == cmbTimeUnit || control == cmbEstiMethod;
-        if (ui::setByName(*control, u"Locked"_s, !mayEnter)) // an entry: it looks so, too
+        const bool isEntry = ui::setByName(*control, u"Locked"_s, !mayEnter);
+        // It looks so, too, unless people move in a long text to read it.
+        if (isEntry && control != txtComment && control != txtURL)
             ui::setByName(*control, u"Enabled"_s, mayEnter);
     }
     if (isRead) {

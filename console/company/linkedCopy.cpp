@@ -7,6 +7,7 @@
 #include "console/server/serverLogins.h"
 #include "core/system/RunTimeError.h"
 
+#include <QHostAddress>
 #include <QHostInfo>
 
 using namespace Qt::StringLiterals;
@@ -17,6 +18,8 @@ namespace {
 // A server may be known by its name at one place, and by its address at another.
 QString commonName(const QString &host) {
     const QString name = Company::IPto127(host.toLower());
+    if (const QHostAddress address(name); !address.isNull())
+        return address.toString(); // else its name would be looked for, for ten seconds where nobody answers
     const auto addresses = QHostInfo::fromName(name).addresses();
     return addresses.isEmpty() ? name : addresses.first().toString();
 }

@@ -86,7 +86,19 @@ Rows withTargets(Rows used, const Rows &needed) {
         std::ranges::any_of(used, hasTarget) || std::ranges::all_of(needed, [&](const auto &material) {
             return findProduct(used, material) != used.end();
         });
-    for (const IORecordWithFieldValues &material : tellsAll ? needed : Rows()) {
+    // Where something else has taken the place of a material that is still there, a rest of that one was used
+    // beside it.
+    QSet<QString> others, gone;
+    for (const IORecordWithFieldValues &row : std::as_const(used)) {
+        if (hasTarget(row) && findProduct(needed, row) == needed.end())
+            others << row.IORecord.Id_Prod;
+    }
+    for (const IORecordWithFieldValues &material : needed) {
+        if (hasTarget(material) && findProduct(used, material) == used.end())
+            gone << material.IORecord.Id_Prod;
+    }
+    const bool isReplaced = others.size() > gone.size();
+    for (const IORecordWithFieldValues &material : tellsAll && !isReplaced ? needed : Rows()) {
         const auto most = std::ranges::max_element(used, {}, [&](const IORecordWithFieldValues &row) {
             const tsio &one = row.IORecord;
             return std::tuple(one.Id_Prod == material.IORecord.Id_Prod, one.Target, one.Qt);

@@ -69,26 +69,30 @@ FieldAnswers takenFrom(const FieldSet &pieces, const FieldSet &former, const Fie
     return taken;
 }
 
-// Scrap that belongs to another order is of other pieces.
-bool isOfOthers(const Tspr &before, const Tspr &after) {
-    return before.PN != after.PN && before.Id_Prod == after.Id_Prod &&
-           modMain::GetProdType(after.Id_Prod) != modMain::GoodProduct;
+// Scrap that belongs to an order for another product is of that one's pieces. Else it stays of the same, with
+// their lot.
+GoodPieces ofOtherOrder(const Tspr &before, const Tspr &after) {
+    if (before.PN == after.PN || before.Id_Prod != after.Id_Prod ||
+        modMain::GetProdType(after.Id_Prod) == modMain::GoodProduct)
+        return {};
+    const Tspr good = record::load<Tspr>({.table = u"TSPR"_s,
+                                          .where = machineUntil(after.Machine(), after.DateTime()) +
+                                                   u" AND PN=%1 AND "_s.arg(sqlText(after.PN)) +
+                                                   modMain::IsOfProdType(u"TSPR"_s, modMain::GoodProduct),
+                                          .orderBy = u"MachDate DESC,Id DESC"_s,
+                                          .limit = 1})
+                          .value(0);
+    const QStringList same = columnTexts(
+        {.table = u"TSIO"_s,
+         .fields = u"Id"_s,
+         .where = u"IO=1 AND Id2=%1 AND Id_Prod=%2"_s.arg(sqlText(after.Id), sqlText(good.Id_Prod))});
+    return same.isEmpty() ? GoodPieces{good.Id_Prod, good.Id} : GoodPieces();
 }
 
 // Bad pieces are those that were recorded as good, or that another kind of scrap was of.
-GoodPieces goodOf(const Tspr &before, const Tspr &after, const QList<tsio> &movements) {
+GoodPieces goodOf(const Tspr &before, const QList<tsio> &movements) {
     if (modMain::GetProdType(before.Id_Prod) == modMain::GoodProduct)
         return {before.Id_Prod, before.Id};
-    if (isOfOthers(before, after)) {
-        const Tspr good = record::load<Tspr>({.table = u"TSPR"_s,
-                                              .where = machineUntil(after.Machine(), after.DateTime()) +
-                                                       u" AND PN=%1 AND "_s.arg(sqlText(after.PN)) +
-                                                       modMain::IsOfProdType(u"TSPR"_s, modMain::GoodProduct),
-                                              .orderBy = u"MachDate DESC,Id DESC"_s,
-                                              .limit = 1})
-                              .value(0);
-        return {good.Id_Prod, good.Id};
-    }
     const auto pieces = std::ranges::find_if(movements, [](const tsio &movement) {
         return movement.IO == tsio::Input && movement.Target != 0; // else somebody has added it
     });
@@ -153,7 +157,7 @@ bool replaceMaterials(const Tspr &before, const Tspr &after, QList<tsio> movemen
                                    .product = after.Id_Prod,
                                    .stamp = after.DateTime(),
                                    .orderId = after.PN,
-                                   .good = good.product.isEmpty() ? goodOf(before, after, movements) : good,
+                                   .good = good.product.isEmpty() ? goodOf(before, movements) : good,
                                    .except = after.Id});
     if (!used)
         return false;
@@ -161,8 +165,7 @@ bool replaceMaterials(const Tspr &before, const Tspr &after, QList<tsio> movemen
     for (const auto &[needed, added, side] : {std::tuple(&used->inputs, &missing.inputs, tsio::Input),
                                               std::tuple(&used->outputs, &missing.outputs, tsio::Output)}) {
         for (const IORecordWithFieldValues &material : *needed) {
-            const Lots lots =
-                isOfOthers(before, after) ? Lots() : takeLots(movements, side, material.IORecord.Id_Prod);
+            const Lots lots = takeLots(movements, side, material.IORecord.Id_Prod);
             if (lots.isEmpty() || (sumOf(lots, &tsio::Target) == 0 && material.IORecord.Target != 0)) {
                 *added << material; // what somebody has entered was more for these pieces alone
                 continue;
@@ -258,8 +261,8 @@ bool CorrectMaterials(const Tspr &before, const Tspr &after, const FieldSet &for
         return false;
     if (!PassOnFields(after.Id, after.Machine(), formerFields))
         return false;
-    const bool isOther =
-        before.Id_Prod != after.Id_Prod || !good.product.isEmpty() || isOfOthers(before, after);
+    const GoodPieces pieces = good.product.isEmpty() ? ofOtherOrder(before, after) : good;
+    const bool isOther = before.Id_Prod != after.Id_Prod || !pieces.product.isEmpty();
     if (before.Qt != after.Qt || isOther) {
         const auto used = MaterialsOfProduction(before);
         if (!used)
@@ -268,7 +271,7 @@ bool CorrectMaterials(const Tspr &before, const Tspr &after, const FieldSet &for
         for (const IORecordWithFieldValues &material : used->inputs + used->outputs)
             movements << material.IORecord;
         const bool isCounted = movements.isEmpty() && before.Id_Prod == after.Id_Prod; // it tells nothing
-        if (!isCounted && !(isOther ? replaceMaterials(before, after, movements, good)
+        if (!isCounted && !(isOther ? replaceMaterials(before, after, movements, pieces)
                                     : changeQuantities(before, after, movements)))
             return false;
     }

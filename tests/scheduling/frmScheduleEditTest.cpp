@@ -387,6 +387,7 @@ TEST_F(OrderDialogTest, EntriesThatTakeNothingLookSo) {
         for (const QString &name :
              {u"txtOrderId"_s, u"txtDate"_s, u"txtTarget"_s, u"txtRef"_s, u"txtCycleT"_s})
             EXPECT_EQ(box(name).enabled(), mayEnter) << name.toStdString();
+        EXPECT_TRUE(box(u"txtComment"_s).enabled()) << "nobody could read a long one";
         EXPECT_TRUE(combo(u"cmbTimeUnit"_s).enabled());
     }
 }

@@ -130,6 +130,17 @@ TEST_F(UsedMaterialsTest, WhatSomebodyHasEnteredLastGoesOn) {
     database().run(u"DELETE FROM z9tsio WHERE Id2='%1'"_s.arg(made.Id));
     enter(made, u"INK"_s, 1, u"L4"_s);
     EXPECT_EQ(used(record(u"PEN"_s, 100)), u"GLUE 1.25,INK 0.04 L3"_s);
+
+    // Another material has taken its place, and they have used a rest of it as well.
+    made = record(u"PEN"_s, 1000);
+    database().run(u"UPDATE z9tsio SET Id_Prod='CAP',QT=0.3 WHERE Id_Prod='INK' AND Id2='%1'"_s.arg(made.Id));
+    enter(made, u"INK"_s, 0.1, u"L5"_s);
+    EXPECT_EQ(used(record(u"PEN"_s, 1000)), u"CAP 0.4,GLUE 12.5"_s);
+    // What is entered anew beside it is no such rest.
+    made = record(u"PEN"_s, 1000);
+    database().run(u"DELETE FROM z9tsio WHERE Id_Prod='GLUE' AND Id2='%1'"_s.arg(made.Id));
+    enter(made, u"GLUE"_s, 12.5, u"L6"_s);
+    EXPECT_EQ(used(record(u"PEN"_s, 1000)), u"CAP 0.4,GLUE 12.5"_s);
 }
 
 TEST_F(UsedMaterialsTest, ASourceWithoutMaterialsLeadsToTheNext) {
@@ -175,6 +186,15 @@ TEST_F(UsedMaterialsTest, ScrapTakesGoodPieces) {
     after.PN = u"C-10"_s; // it was found an hour later
     EXPECT_TRUE(runInTransaction([&] { return modIO::CorrectMaterials(before, after); }));
     EXPECT_EQ(used(after), u"CAP 4"_s);
+    record(u"CAP"_s, 10, u"C-20"_s);
+    const auto pieces = [&] {
+        return database().run(u"SELECT Id FROM z9tsio WHERE Id2='%1'"_s.arg(after.Id)).trimmed();
+    };
+    const QString former = pieces();
+    const Tspr ofCaps = after;
+    after.PN = u"C-20"_s;
+    EXPECT_TRUE(runInTransaction([&] { return modIO::CorrectMaterials(ofCaps, after); }));
+    EXPECT_EQ(pieces(), former) << "the same caps, with their lot";
     record(u"INK"_s, 10); // has no scrap of its own
     EXPECT_EQ(used(record(u"BAD"_s, 0.0004)), u"INK 0.0004"_s);
 }
