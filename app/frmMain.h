@@ -297,7 +297,6 @@ private:
     void keyDown(int &code);
     void switchMachine();
     bool mayStart(const Mach &machine, const QString &now, bool joins);
-    bool tellSwitched(bool on, const QString &now);
     void showSwitched(bool on);
     void checkInOrOut();
     void showMachineLinks();

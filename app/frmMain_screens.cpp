@@ -4,7 +4,6 @@
 #include "app/recordLinks.h"
 #include "app/reportPages.h"
 #include "app/screens.h"
-#include "comm/VarnekCom.h"
 #include "core/common/Regional.h"
 #include "core/common/VarnekUtiCommon.h"
 #include "core/common/modCommon.h"
@@ -268,12 +267,6 @@ bool frmMain::mayStart(const Mach &machine, const QString &now, bool joins) {
     return mayStart;
 }
 
-bool frmMain::tellSwitched(bool on, const QString &now) {
-    bool warned = false;
-    const QStringList fields{u"[OS]"_s, m_machine, QString::number(on), now, u"1"_s, program().person.Id};
-    return VarnekCom::SendToCentralOrWarn(now, fields.join(u'|'), {}, warned);
-}
-
 void frmMain::switchMachine() {
     const ui::WaitCursor wait(this);
     const Pers &person = CurrentPerson();
@@ -302,7 +295,7 @@ void frmMain::switchMachine() {
     if (!on) {
         if (!program().options.AllowOnWithFAIs || !isHeard)
             openTimeSheet(everyTimeUsage);
-        else if (!tellSwitched(false, now))
+        else if (!Tstu::SendSwitched(m_machine, false, now))
             return;
         showSwitched(false);
         return;
@@ -312,7 +305,7 @@ void frmMain::switchMachine() {
     const bool hasTimeSheet = person.HasRole(Pers::RecordsTimeUsages);
     if (!isHeard || (hasTimeSheet && Mtp1::LoadIds(m_machine, Tius::Production).size() > 1))
         return openTimeSheet(onlyProduction);
-    if (!tellSwitched(true, now))
+    if (!Tstu::SendSwitched(m_machine, true, now))
         return;
     showSwitched(true);
     if (hasTimeSheet && !program().options.AllowOnWithFAIs && Tstu().LastTUIsFAI(m_machine))

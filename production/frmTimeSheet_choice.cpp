@@ -1,6 +1,5 @@
 // States that are chosen from the list, here or for other windows, and what is done with them.
 #include "app/frmSelect.h"
-#include "comm/VarnekCom.h"
 #include "core/lang/VarnekLan.h"
 #include "core/system/ProgramState.h"
 #include "production/frmTimeSheet.h"
@@ -42,13 +41,9 @@ void frmTimeSheet::chooseState(Action action, int filter) {
 bool frmTimeSheet::leaveChoice(Action action) {
     if (action == FillEntry)
         return true;
-    if (BytCreateStatus == MachineStops) {
-        const QString now = VarnekUtiCommon::GetNowStamp();
-        const QStringList stop{u"[OS]"_s, StrId_Process, u"0"_s, now, u"1"_s, program().person.Id};
-        bool wasWarned = false;
-        if (!VarnekCom::SendToCentralOrWarn(now, stop.join(u'|'), {}, wasWarned))
-            return false;
-    }
+    if (BytCreateStatus == MachineStops &&
+        !Tstu::SendSwitched(StrId_Process, false, VarnekUtiCommon::GetNowStamp()))
+        return false;
     BytCreateStatus = NoNewState;
     StrDateTimeToInsert.clear();
     BolEntryWasCancelled = true;

@@ -17,6 +17,7 @@ struct ImportedOrder {
 // Asks the database once for each area, machine and product, however many rows there are.
 class OrderImport {
 public:
+    // An exported list has so many. Plants also have lists of their own: whoever adds a column reads both.
     static constexpr int columns = 34;
 
     // The orders that an exported list names as its own.

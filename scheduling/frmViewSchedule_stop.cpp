@@ -1,6 +1,5 @@
 // Pauses, prefinishes and ends orders.
 #include "app/screens.h"
-#include "comm/VarnekCom.h"
 #include "comm/modInterfaceClient.h"
 #include "core/lang/VarnekLan.h"
 #include "core/system/ProgramState.h"
@@ -86,9 +85,7 @@ bool frmViewSchedule::StatusChange::recordStop(Changing &one) {
         screens().enterTimeUsage({.machine = one.machine, .refresh = true, .returnTo = &m_window}, Tius::All);
         return true;
     }
-    bool wasWarned = false;
-    const QStringList message{u"[OS]"_s, one.machine, u"0"_s, one.stamp, u"1"_s, program().person.Id};
-    m_isStopped = !VarnekCom::SendToCentralOrWarn(one.stamp, message.join(u'|'), {}, wasWarned);
+    m_isStopped = !Tstu::SendSwitched(one.machine, false, one.stamp);
     return !m_isStopped;
 }
 

@@ -253,7 +253,7 @@ static void place(const ProductionClock &clock, const QDateTime &from, QList<Rec
             continue;
         record.done = clock.at(record.when);
         const double before = last.value_or(std::max(0.0, record.done - recordEvery()));
-        record.since = record.done - last.value_or(clock.at(from)); // nobody knows of earlier ones
+        record.sinceLast = record.done - last.value_or(clock.at(from)); // nobody knows of earlier ones
         const double needed = std::max(0.0, record.quantity * record.secondsPerPiece);
         if (record.done - before > needed / fastest || record.done - first >= recordEvery()) {
             since = before;
@@ -430,7 +430,7 @@ Sums Recorded::sums(const QDateTime &begin, const QDateTime &end) const {
             continue;
         sums.pieces += record->isGood ? record->quantity : 0;
         sums.goodPieces += record->isGood ? record->quantity : -record->quantity;
-        addPossible(sums, *record, record->since);
+        addPossible(sums, *record, record->sinceLast);
     }
     if (const double late = to - std::max(from, lateFrom); late > 0)
         addPossible(sums, *std::ranges::lower_bound(records, until, {}, &Record::when), late);

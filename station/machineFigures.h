@@ -61,7 +61,7 @@ struct Record {
     // Good pieces were made between these seconds of the machine's production clock.
     double begun = 0;
     double done = 0;
-    double since = 0; // seconds in production since the good pieces before
+    double sinceLast = 0; // seconds in production since the good pieces before
 };
 
 // With its state, and the cycle of what it makes now: that of its order goes before the standard.

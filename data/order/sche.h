@@ -283,7 +283,7 @@ struct sche {
         ColEstiMethod,
         ColId,
         ColPredecessors,
-        ColLinkTypes,
+        ColLinkTypes, // the last one with a title (text pgrtSchedule): files end with it
         ColMachDate,
         ColUpdQT,
         ColProgress,

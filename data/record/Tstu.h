@@ -172,6 +172,9 @@ struct Tstu {
     // nothing to do, or a field could not go along.
     bool PropagateMTP2AndFields(const QString &timeUsageBefore, const QString &limit,
                                 QString *error = nullptr, bool includesStart = true);
+    // Somebody has switched the machine on or off: the central station begins the period. False after telling
+    // that it was not reached.
+    static bool SendSwitched(const QString &machine, bool on, const QString &stamp);
     static void SendOnOffSet(const QString &machine, const QString &dateTime, const QString &timeUsage,
                              bool forceNew);
     static void SendPropSameTU(const QString &id, const Place &place, const QString &timeUsageBefore,

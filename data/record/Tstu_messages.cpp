@@ -18,6 +18,14 @@ bool Tstu::PropagateMTP2AndFields(const QString &timeUsageBefore, const QString 
                                          Id_Process(), error);
 }
 
+bool Tstu::SendSwitched(const QString &machine, bool on, const QString &stamp) {
+    const QString beginsPeriod = u"1"_s;
+    bool warned = false;
+    const QStringList message{u"[OS]"_s, machine,      QString::number(on),
+                              stamp,     beginsPeriod, program().person.Id};
+    return VarnekCom::SendToCentralOrWarn(stamp, message.join(u'|'), {}, warned);
+}
+
 void Tstu::SendOnOffSet(const QString &machine, const QString &dateTime, const QString &timeUsage,
                         bool forceNew) {
     const auto flag = [](bool is) { return is ? u"1"_s : u"0"_s; };

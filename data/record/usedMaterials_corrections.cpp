@@ -120,20 +120,20 @@ double sumOf(const Lots &lots, double tsio::*amount) {
 // what was typed stays, but the next ones don't take it.
 bool correctAmounts(const Tspr &before, const Tspr &after, const Lots &lots, std::optional<double> target) {
     const double former = sumOf(lots, &tsio::Target);
-    const auto isUsual = [&](double quantity, double of) {
-        return isSame(quantity, before.Qt == 0 ? 0 : of);
+    const auto isAsNeeded = [&](double quantity, double needed) {
+        return isSame(quantity, before.Qt == 0 ? 0 : needed);
     };
     const bool isOwnOutput = lots.first().IO != tsio::Input && lots.first().Id_Prod == before.Id_Prod;
-    const bool isDivided = isOwnOutput || isUsual(sumOf(lots, &tsio::Qt), former);
-    const bool isNothing = !target || after.Qt == 0 || (before.Qt == 0 && program().options.SetQtToZero);
-    double left = isOwnOutput && target ? after.Qt : isNothing ? 0 : *target;
+    const bool isSumAsNeeded = isOwnOutput || isAsNeeded(sumOf(lots, &tsio::Qt), former);
+    const bool usesNone = !target || after.Qt == 0 || (before.Qt == 0 && program().options.SetQtToZero);
+    double left = isOwnOutput && target ? after.Qt : usesNone ? 0 : *target;
     const double factor = former == 0 ? 0 : target.value_or(0) / former;
     return std::ranges::all_of(lots, [&](const tsio &lot) {
         double quantity = lot.Qt;
-        if (isDivided)
+        if (isSumAsNeeded)
             quantity = lot.Id == lots.last().Id ? left : std::min(left, quantity);
-        else if (isUsual(quantity, lot.Target))
-            quantity = isNothing ? 0 : lot.Target * factor;
+        else if (isAsNeeded(quantity, lot.Target))
+            quantity = usesNone ? 0 : lot.Target * factor;
         left -= quantity;
         return target || quantity != 0 ? change(lot, after, lot.Target * factor, quantity) : remove(lot);
     });

@@ -26,6 +26,7 @@ protected:
 TEST_F(OrderListTest, MakesTextsToBeSeen) {
     EXPECT_EQ(sche::GridColumns(true).split(u',').size(), sche::ColumnCount);
     EXPECT_EQ(ScheSet::Properties().split(u'\t').size(), sche::ColMark);
+    EXPECT_EQ(VarnekLan::TranslateText(u"pgrtSchedule"_s).count(u',') + 1, sche::ColMachDate);
     EXPECT_EQ(sche::GridColumns(false).split(u',').mid(1, 2), QStringList({u"0AL"_s, u"0AL"_s}));
     sche order;
     order.Id = u"O1"_s;
