@@ -346,10 +346,10 @@ void frmMain::CheckSpcDataRequired(const QString &machine, const QString &produc
     const ScopedValue asking(m_skipActivation, true);
     QString reason;
     while (reason.isEmpty() && !program().isQuitting)
-        reason =
-            the<frmEnterNumber>()
-                .InputForm({.prompt = VarnekLan::GetMessageText(u"SPCDataRequired"_s, machine, required)})
-                .text;
+        reason = the<frmEnterNumber>()
+                     .InputForm({.prompt = VarnekLan::GetMessageText(u"SPCDataRequired"_s, machine, required),
+                                 .type = VarnekUtiCommon::FreeTextValue})
+                     .text;
     if (reason.isEmpty())
         return;
     // Charts show it where the sample is missing.

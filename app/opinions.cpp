@@ -22,7 +22,11 @@ void askForComment(Regi entry, const QString &prompt) {
         return;
     }
     const auto ask = [&] {
-        return keypad.InputForm({.prompt = prompt, .mandatory = true, .maxLength = Regi::longestMessage})
+        return keypad
+            .InputForm({.prompt = prompt,
+                        .type = VarnekUtiCommon::FreeTextValue,
+                        .mandatory = true,
+                        .maxLength = Regi::longestMessage})
             .text;
     };
     QString comment = ask();

@@ -96,8 +96,11 @@ void frmCalendarTS::InsertFutureStatus(const QString &timeUsage) {
     QString comment;
     if (state.ReqCom != 0) {
         const QString text = VarnekLan::TranslateText(u"Comment"_s);
-        const EntryAnswer answer =
-            the<frmEnterNumber>().InputForm({.prompt = text, .title = text, .mandatory = true});
+        const EntryAnswer answer = the<frmEnterNumber>().InputForm({.prompt = text,
+                                                                    .title = text,
+                                                                    .type = VarnekUtiCommon::FreeTextValue,
+                                                                    .mandatory = true,
+                                                                    .maxLength = Regi::longestMessage});
         if (answer.cancelled)
             return;
         comment = answer.text;

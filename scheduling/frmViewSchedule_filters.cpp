@@ -127,6 +127,7 @@ void frmViewSchedule::lineChosen() {
 
 void frmViewSchedule::machineChosen() {
     m_machine = m_machines.value(cmbMachine->listIndex());
+    showControls(); // the list may still hold orders of the former one
 }
 
 QString frmViewSchedule::WindowStartStamp() const {

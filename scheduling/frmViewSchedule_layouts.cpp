@@ -22,10 +22,13 @@ void frmViewSchedule::showControls() {
     chkHistogram->setVisible(showsChart && !m_isEnlarged);
     // The enlarged list has no room for the plate: there the button that reads it again says so.
     const int alert = modCommon::PresentColor(modCommon::YELLOW);
-    lblRefresh->setVisible(m_isOutOfDate && !m_isEnlarged && !m_periods);
+    const bool isOfOthers =
+        m_orders.grid()->rows() > 0 && (m_listed.machine != m_machine || m_listed.line != m_line);
+    const bool isOld = m_isOutOfDate || isOfOthers;
+    lblRefresh->setVisible(isOld && !m_isEnlarged && !m_periods);
     lblRefresh->setBackColor(alert);
     modGUI_Uti::SetContrastForeColor(lblRefresh);
-    cmdSearch->setBackColor(m_isOutOfDate && m_isEnlarged ? alert : cmdClose->backColor());
+    cmdSearch->setBackColor(isOld && m_isEnlarged ? alert : cmdClose->backColor());
     cmdViewType->setIcon(m_showsChart ? IC_Table : IC_Gantt);
     cmdGraphExpand->setIcon(m_isEnlarged ? IC_Minimize : IC_Maximize);
 

@@ -145,6 +145,11 @@ struct Tstu {
         Operation operation = After;
         QString start; // both empty for Before
         QString end;
+
+        // What a changed or new period is that is over.
+        static Adjustment now(const QString &id, const QString &start, const QString &end) {
+            return {id, VarnekUtiCommon::SecondsBetween(start, end), After, start, end};
+        }
     };
     struct AdjustOptions {
         bool deleting = false;    // the period was deleted: its neighbours fill its place
@@ -154,7 +159,6 @@ struct Tstu {
         QString dbTable = QLatin1String(Recorded);
     };
     struct Adjusted {
-        bool anything = false;
         bool needAdjustment = false; // some neighbour stays as it was (message TUUnmatched)
         bool notOwner = false;       // because it is somebody else's (AdjNotOwner)
         std::optional<Place> inTheWay; // of somebody else: now some time counts twice

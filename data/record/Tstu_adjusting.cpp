@@ -173,25 +173,19 @@ private:
 
     bool change(const Tstu &period, ChangeRecord assignments) {
         begin();
-        if (!VarnekCom::SendChange(m_options.dbTable + u" ADJ "_s + period.Id,
-                                   assignments.where(u"Id"_s, period.Id)))
-            return false;
-        result.anything = true;
-        return true;
+        return VarnekCom::SendChange(m_options.dbTable + u" ADJ "_s + period.Id,
+                                     assignments.where(u"Id"_s, period.Id));
     }
 
     // Lists what a period was, and what it is now; without an end it is open again.
     void note(const QString &id, qint32 secsBefore, const QString &start, const QString &end) {
-        note({id, secsBefore, Tstu::Adjustment::Before, {}, {}});
-        if (!end.isEmpty())
-            note({id, SecondsBetween(start, end), Tstu::Adjustment::After, start, end});
-    }
-    void note(const Tstu::Adjustment &entry) {
         if (!m_options.integration)
             return;
-        result.changes << entry;
-        if (!changedIds.contains(entry.id))
-            changedIds << entry.id;
+        result.changes << Tstu::Adjustment{id, secsBefore, Tstu::Adjustment::Before, {}, {}};
+        if (!end.isEmpty())
+            result.changes << Tstu::Adjustment::now(id, start, end);
+        if (!changedIds.contains(id))
+            changedIds << id;
     }
     static qint32 secondsOf(const Tstu &period) {
         return SecondsBetween(period.StartTime(), period.EndTime.isEmpty() ? GetNowStamp() : period.EndTime);
@@ -206,13 +200,6 @@ private:
     bool reopenPrevious() {
         note(m_previous->Id, secondsOf(*m_previous), {}, {});
         return change(*m_previous, setEnd(update(), {}, {}));
-    }
-
-    QString insert(const QString &start, const QString &end, const QString &timeUsage,
-                   const QString &author) {
-        begin();
-        return Tstu::Insert(GetNowStamp(), {m_machine, start, end, timeUsage, author},
-                            {.dbTable = m_options.dbTable, .closeOpen = false, .showMessage = false});
     }
 
     // The previous period ends there. What is over its maximum time becomes a period of its own.
@@ -231,11 +218,15 @@ private:
                     modMain::GetTimeUsageAfterMax(m_machine, start, previous.Id_TU, period.cut));
     }
 
-    // What no neighbour may take.
-    bool fill(const QString &start, const QString &end, const QString &timeUsage) {
-        const QString id = insert(start, end, timeUsage, program().person.Id);
-        if (!end.isEmpty())
-            note({id, SecondsBetween(start, end), Tstu::Adjustment::After, start, end});
+    // A period of its own: what no neighbour may take, and what goes on behind the placed one.
+    bool fill(const QString &start, const QString &end, const QString &timeUsage,
+              const QString &author = program().person.Id) {
+        begin();
+        const QString id =
+            Tstu::Insert(GetNowStamp(), {m_machine, start, end, timeUsage, author},
+                         {.dbTable = m_options.dbTable, .closeOpen = false, .showMessage = false});
+        if (m_options.integration && !end.isEmpty())
+            result.changes << Tstu::Adjustment::now(id, start, end);
         return !id.isEmpty();
     }
 
@@ -305,9 +296,8 @@ private:
             return refuse(true) && fill(m_previous->EndTime, m_start, unjustified);
         const bool hasRemainder = surrounds();
         const QString remainderEnd = previousEnd();
-        return endPrevious(m_start) &&
-               (!hasRemainder ||
-                !insert(m_placed.EndTime, remainderEnd, m_previous->Id_TU, m_previous->Id_Author).isEmpty());
+        return endPrevious(m_start) && (!hasRemainder || fill(m_placed.EndTime, remainderEnd,
+                                                              m_previous->Id_TU, m_previous->Id_Author));
     }
 
     bool deleteCovered() {

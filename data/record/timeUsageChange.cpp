@@ -67,7 +67,7 @@ void tellRefused(const QString &what, modInterfaceClient::Result result, const Q
 }
 
 void tellNeighbours(const TimeUsageChange &change, const Tstu::Adjusted &neighbours, const QString &orderId) {
-    if (neighbours.anything && change.syncWithErp)
+    if (change.syncWithErp)
         SyncTimeUsagesWithERP(change.machine, orderId, neighbours.changes);
     if (neighbours.notOwner)
         VarnekLan::ShowMessage(u"AdjNotOwner"_s);
@@ -220,6 +220,10 @@ ChangedTimeUsage ChangeMachineTimeUsage(const TimeUsageChange &asked, bool &hasL
         period.FillRecord(changed.id, place);
         neighbours = period.TimeUsagesAdjust({.nowInWindow = change.nowInWindow, .integration = true},
                                              change.shownAdvice);
+        // The ERP system has heard of this time when its order is over: it hears of the new state with them.
+        if (change.syncWithErp && !change.end.isEmpty() && !period.EndTime.isEmpty() &&
+            timeLine::orderAt(change.machine, change.start).isClosed)
+            neighbours.changes << Tstu::Adjustment::now(changed.id, change.start, period.EndTime);
         return !neighbours.inTheWay;
     });
     if (!isStored && neighbours.inTheWay) {

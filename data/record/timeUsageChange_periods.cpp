@@ -79,7 +79,6 @@ bool isAsRead(const Tstu &period, QString &error) {
 }
 
 void add(Tstu::Adjusted &sum, const Tstu::Adjusted &more) {
-    sum.anything |= more.anything;
     sum.needAdjustment |= more.needAdjustment;
     sum.notOwner |= more.notOwner;
     if (more.inTheWay)
@@ -435,7 +434,8 @@ bool DividePeriod(const Tstu &period, const QString &at, const TimeUsageChange &
                                      program().person.Id, extra, change.shownAdvice, &error);
         },
         &error);
-    if (isReported || isTold(period, change))
+    const bool isKnown = isReported || isTold(period, change);
+    if (isKnown)
         timeLine::settleWithErp(period.Id, order.number);
     if (!isDivided) {
         keepSyncId(period, syncId);
@@ -443,6 +443,8 @@ bool DividePeriod(const Tstu &period, const QString &at, const TimeUsageChange &
                                VarnekLan::TranslateText(u"ImputTIUS"_s).toLower() + u" 3: "_s + error);
         return false;
     }
+    if (Tstu rest; isKnown && !period.EndTime.isEmpty() && rest.GetStatusByTime(machine, at))
+        SyncTimeUsagesWithERP(machine, order.number, {Tstu::Adjustment::now(rest.Id, at, period.EndTime)});
     timeLine::tellStation(change, start);
     tellWindows(machine, start);
     return true;

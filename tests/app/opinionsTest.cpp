@@ -32,14 +32,14 @@ TEST_F(AlertCommentTest, AsksUntilTheOperatorHasSaidSomething) {
     };
     QTimer::singleShot(0, &keypad, [&] {
         QTimer::singleShot(0, &keypad, [&] {
-            hand::control<ui::TextBox>(keypad, u"txtText"_s).setText(u"Tool is worn"_s);
+            hand::control<ui::TextBox>(keypad, u"txtText"_s).setText(u"Tool isn't sharp"_s);
             enter();
         });
         keypad.close();
     });
     modGUI_Uti::RegisterAlertComment(u"M1"_s, u"M1-Length"_s, u"Above the limit"_s, 10, u"SPCD1"_s);
     EXPECT_TRUE(QApplication::overrideCursor());
-    EXPECT_EQ(registerEntries(10), u"M1-Length: Tool is worn"_s);
+    EXPECT_EQ(registerEntries(10), u"M1-Length: Tool isn’t sharp"_s);
     EXPECT_EQ(messages.texts.size(), 1) << "who left it was told that it is needed";
 }
 

@@ -106,6 +106,18 @@ TEST_F(ViewScheduleTest, AnEmptyListIsOutOfDateToo) {
     EXPECT_TRUE(control(u"lblRefresh"_s).visible());
 }
 
+// Until somebody searches, the orders are those of the machine before.
+TEST_F(ViewScheduleTest, SaysThatItShowsAnotherMachineThanTheChosenOne) {
+    addOrder(u"A"_s, u"IM03"_s, {Scst::Working});
+    open(u"IM03"_s);
+    auto &machines = control<ui::ComboBox>(u"cmbMachine"_s);
+    const int shown = machines.listIndex();
+    for (const int chosen : {0, shown}) {
+        machines.setListIndex(chosen);
+        EXPECT_EQ(control(u"lblRefresh"_s).visible(), chosen != shown);
+    }
+}
+
 TEST_F(ViewScheduleTest, KeepsMarksAndPlaceWhenItReadsAgain) {
     for (int i = 0; i < 60; ++i)
         addOrder(u"O%1"_s.arg(i, 2, 10, QChar(u'0')), u"IM03"_s, {Scst::Scheduled},

@@ -250,6 +250,20 @@ TEST_F(PeriodChangesTest, TheErpSystemHearsOfNeighboursForTheirOwnOrder) {
     EXPECT_EQ(reports, QStringList({u"10 P2"_s, u"10 P2"_s, u"11 P3"_s}));
 }
 
+// A forgotten stop makes three of a period, a division two of another one.
+TEST_F(PeriodChangesTest, TheErpSystemHearsOfEachPart) {
+    HttpServer server([](const QByteArray &) { return HttpServer::answer(200, "OK", "[0]S8"); });
+    connectErp(server.address());
+    modMain::TimeUsageChange change = to(u"HOL"_s, u"0710"_s, u"0730"_s);
+    change.syncWithErp = true;
+    bool launched = false;
+    ChangeMachineTimeUsage(change, launched);
+    EXPECT_TRUE(DividePeriod(period(u"P2"_s), stamp(u"0840"_s), change));
+    EXPECT_EQ(periodsOf(u"M1"_s),
+              u"0700 RUN 0710, 0710 HOL 0730, 0730 RUN 0800, 0800 FAI 0840, 0840 FAI 0850, 0850 RUN -"_s);
+    EXPECT_EQ(ask(u"SELECT COUNT(*) FROM z9tstu WHERE Id_Sync='S8'"_s), u"5"_s);
+}
+
 TEST_F(PeriodChangesTest, TheErpSystemForgetsWhatIsGoneAndHearsWhatHasGrown) {
     HttpServer server([](const QByteArray &) { return HttpServer::answer(200, "OK", "[0]S8"); });
     connectErp(server.address());

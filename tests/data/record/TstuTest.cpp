@@ -149,7 +149,7 @@ TEST_F(TstuTest, ThePresentStateGoesOnBehindAnInsertedStop) {
 TEST_F(TstuTest, LeavesWhatBelongsToOthers) {
     add({u"M1 0900 IDL 1030 B"_s, u"M1 1000 NEW 1100"_s, u"M1 1015 SET 1045 B"_s, u"M1 1030 RUN - A"_s});
     const Tstu::Adjusted adjusted = adjust(u"P2"_s, u"1000"_s, u"1100"_s, {.integration = true});
-    EXPECT_TRUE(adjusted.notOwner && adjusted.needAdjustment && adjusted.anything);
+    EXPECT_TRUE(adjusted.notOwner && adjusted.needAdjustment);
     EXPECT_EQ(periodsOf(u"M1"_s), u"0900 IDL 1030, 1000 NEW 1100, 1015 SET 1045, 1100 RUN -"_s);
     EXPECT_TRUE(adjusted.changes.isEmpty()); // an open period has no time to report
 }
