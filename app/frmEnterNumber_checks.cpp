@@ -57,7 +57,8 @@ bool frmEnterNumber::isAccepted() {
     const bool isFree = m_use.type == TextValue || m_use.type == FreeTextValue;
     if (!txtText->text().isEmpty() && !isFree && !(isWellFormed() && isInRange()))
         return false;
-    if (txtText->passwordChar().isEmpty())
+    // Before a log-in a password may have got into another entry.
+    if (txtText->passwordChar().isEmpty() && !program().person.Id.isEmpty())
         remember(txtText->text());
     return true;
 }

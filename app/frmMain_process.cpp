@@ -264,6 +264,12 @@ void frmMain::showSwitch() {
     cmdOnOff->setVisible(hasSwitch);
     if (!hasSwitch)
         return;
+    // Read before the last press was recorded: the next one would only repeat it.
+    constexpr int longestRecording = 60; // seconds
+    if (m_switched.machine == m_machine && m_status.machine.State.Id_TUSince < m_switched.stamp &&
+        VarnekUtiCommon::SecondsBetween(m_switched.stamp, VarnekUtiCommon::GetNowStamp()) < longestRecording)
+        return;
+    m_switched = {};
     m_isOn = m_status.timeUsageType == 0 && !m_status.machine.State.Id_TU.isEmpty();
     const int role = m_status.machine.State.Id_TU.isEmpty()
                          ? modCommon::BUTTON

@@ -167,10 +167,9 @@ void frmMain::followOwnRights() {
 void frmMain::refreshWhenOld() {
     constexpr int pauseOfAreas = 10;
     const qint64 age = m_loadedAt ? clockwork::secondsSince(*m_loadedAt) : refreshEvery;
-    if (age >= pauseOfAreas) {
-        followConfiguration();
+    followConfiguration();
+    if (age >= pauseOfAreas)
         followPeriods();
-    }
     const bool showsMachines = m_showsMachine || (m_choices == AsTiles && m_walk.areMachines());
     const bool isDue = age >= refreshEvery || (m_isOutOfDate && (showsMachines || age >= pauseOfAreas));
     if (!isDue || !visible() || isMinimized() || m_plantReader.isAsking() || m_machineReader.isAsking())

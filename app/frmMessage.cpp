@@ -11,6 +11,7 @@
 #include "data/machine/Devi.h"
 
 #include <QFontMetrics>
+#include <QWindow>
 
 using namespace Qt::StringLiterals;
 
@@ -203,6 +204,11 @@ void frmMessage::fitToText(bool withRow) {
 }
 
 void frmMessage::showNow() {
+    // It stays over its window while somebody goes on there. The desktop has to know before it opens.
+    const ui::Form *owner = frmParent();
+    const bool isSeen = owner && owner->visible() && !owner->isMinimized();
+    winId();
+    windowHandle()->setTransientParent(isSeen ? owner->windowHandle() : nullptr);
     // Events must not run inside a transaction.
     edb().inTransaction() ? showModeless() : showAtOnce();
 }

@@ -9,6 +9,7 @@
 
 struct ConfiguredMachine : Renamable<Mach> {
     qint16 storedOrder = 0; // where the database has it in the lists
+    QString copyOf;         // the stored machine that a new one was entered after
     QString newPicture;     // the file that was chosen here; it goes to the web server with "Accept"
 };
 

@@ -17,6 +17,10 @@ bool frmConfMachines::isRight(Machine &typed, const Machine *former) const {
         typed.newPicture = m_newPicture;
     else if (!former) // the entries still show another one's
         typed.Img.clear();
+    if (!former && m_shownRow >= 0) {
+        const Machine &other = list()[m_shownRow];
+        typed.copyOf = other.storedId.isEmpty() ? other.copyOf : other.storedId;
+    }
     if (typed.Id == u"0000")
         return refuse(txtId, u"MACH_RESERVED"_s);
     if (!checkTexts(typed) || !checkCycle(typed) || !checkTargets())

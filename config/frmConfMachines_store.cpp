@@ -6,6 +6,7 @@
 #include "data/area/PeMa.h"
 #include "data/belongings.h"
 #include "data/listCaches.h"
+#include "data/machine/productStandards.h"
 
 using namespace Qt::StringLiterals;
 
@@ -71,7 +72,8 @@ bool frmConfMachines::insert(const Machine &added, QString *reason) {
                moveFields(added, reason);
     };
     const auto assign = [&] {
-        return PeMa::Create(program().person.Id, added.Id, reason) && DeMa::AddHere(added.Id, reason);
+        return PeMa::Create(program().person.Id, added.Id, reason) && DeMa::AddHere(added.Id, reason) &&
+               (added.copyOf.isEmpty() || modMain::CopyCommonScrap(added.copyOf, added, reason));
     };
     return added.Create(reason) && Macs::Create(added.Id) && Oees::Create(added.Id) &&
            (added.isRenamed() ? takeOver() : assign());

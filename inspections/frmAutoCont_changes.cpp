@@ -26,7 +26,6 @@
 #include "production/onePiece.h"
 
 #include <QScopeGuard>
-#include <QWindow>
 
 using namespace Qt::StringLiterals;
 
@@ -263,8 +262,6 @@ void frmAutoCont::settle(const Change &change, const Changed &changed) {
         if (m_fields.IsFieldsPanelVisible()) {
             // Scales type there, also while the notice lies over the window.
             m_fields.EnterField(m_fields.firstEmptyField());
-            if (QWindow *notice = the<frmMessage>().windowHandle())
-                notice->setTransientParent(windowHandle());
             activateWindow();
         }
         cmdStart->setEnabled(false); // until a task is chosen: the first moment counts

@@ -8,8 +8,11 @@
 #include "data/belongings.h"
 #include "data/fields/fieldChanges.h"
 #include "data/machine/Mach.h"
+#include "data/machine/Moni.h"
 #include "data/recordChanges.h"
 #include "data/recordJson.h"
+
+#include <algorithm>
 
 using namespace Qt::StringLiterals;
 
@@ -30,6 +33,19 @@ bool requestDeletion(const QString &id) {
     return VarnekCom::SendMessage(now, u"CENTRAL"_s, request, {});
 }
 
+// They were switched off with a former machine of that code, and would keep the new one from getting its own.
+// What a device reads stays off: it may be another one's.
+bool switchOnWhatPeopleTell(const QString &id, QString *error) {
+    return std::ranges::all_of(std::initializer_list<int>{Moni::Manual, Moni::NoVendor}, [&](int vendor) {
+        return VarnekCom::SendChange(u"Upd Moni "_s + id,
+                                     ChangeRecord::update(u"Moni"_s)
+                                         .set(u"Trace"_s, 1)
+                                         .where(u"Id_Mach"_s, id)
+                                         .where(u"Id_Vendor"_s, vendor),
+                                     error);
+    });
+}
+
 } // namespace
 
 // Keys join the id to others with "-", lists of machines with ",".
@@ -39,7 +55,7 @@ bool Mach::Create(QString *error) const {
             *error = Id + u": "_s + VarnekLan::TranslateText(u"IncorrectCharacter"_s) + u"- ,"_s;
         return false;
     }
-    return record::sendNew(*this, error);
+    return record::sendNew(*this, error) && switchOnWhatPeopleTell(Id, error);
 }
 
 void Mach::NewRecord(const QString &id, float cycleT, float cycleQ, const QString &calculation) {

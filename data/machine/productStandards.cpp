@@ -1,5 +1,6 @@
 #include "data/machine/productStandards.h"
 
+#include "core/db/keyRange.h"
 #include "core/db/requireAnswer.h"
 #include "core/lang/VarnekLan.h"
 #include "core/localstore/VarnecPDB.h"
@@ -8,6 +9,7 @@
 #include "data/machine/Mtp1.h"
 #include "data/machine/Mtp2.h"
 #include "data/machine/Tius.h"
+#include "data/order/Prpr.h"
 #include "data/order/productTypes.h"
 #include "data/record/Tstu.h"
 #include "data/record/timeUsageAt.h"
@@ -106,6 +108,21 @@ QString modMain::EnsureStandard(const QString &machine, const QString &timeUsage
     if (GetProdType(product) == GoodProduct)
         standard.PropagateToScrapRework(machine, standard.TimeUsage(), product, {}, rows, &error);
     return id;
+}
+
+bool modMain::CopyCommonScrap(const QString &from, const Mach &to, QString *error) {
+    const QString isCommon =
+        u"SUBSTRING_INDEX(SUBSTRING_INDEX(Id,'-',3),'-',-1) IN (SELECT p.Id FROM z9prod p WHERE p.ProdType "
+        "IN (%1,%2) AND p.Id NOT IN (SELECT r.Id_Prod1 FROM z9prpr r WHERE r.IO=%3))"_s.arg(Scrap)
+            .arg(Rework)
+            .arg(Prpr::Input);
+    const QList<Mtp2> standards =
+        record::load<Mtp2>({.table = u"MTP2"_s, .where = keyBegins(from + u'-') + u" AND "_s + isCommon});
+    requireAnswer();
+    return std::ranges::all_of(standards, [&](Mtp2 copy) {
+        copy.TakeMachineValues(to);
+        return copy.SetMach(to.Id) && copy.Create(error);
+    });
 }
 
 modMain::StandardResult modMain::CreateProductionRecord(const StandardRequest &request) {

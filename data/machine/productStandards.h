@@ -2,6 +2,8 @@
 #pragma once
 #include <QString>
 
+struct Mach;
+
 namespace modMain {
 
 // The key of the standard that a product has on a machine at a moment, also of the one for every production.
@@ -9,6 +11,9 @@ namespace modMain {
 // with those of its scrap and rework. Empty: it could not be made.
 QString EnsureStandard(const QString &machine, const QString &timeUsage, const QString &product,
                        const QString &moment, QString &error);
+
+// Scrap and rework that belong to no product stand for all: a copied machine makes those of the other one, too.
+bool CopyCommonScrap(const QString &from, const Mach &to, QString *error);
 
 // Of the standard in force, else of the machine.
 float GetProductOpers(const QString &machine, const QString &timeUsage, const QString &product,

@@ -8,6 +8,7 @@
 #include "data/area/LineSet.h"
 #include "data/area/peli.h"
 #include "data/listCaches.h"
+#include "data/machine/Devi.h"
 #include "data/machine/Tius.h"
 #include "data/machine/machineProducts.h"
 #include "data/people/Pers.h"
@@ -71,6 +72,7 @@ bool logOn(const QString &id, const QString &password, const SessionOptions &opt
     Pers person;
     if (!person.LoadById(id))
         return false;
+    Devi::DevicesUpdate(); // the lists are also made for what this terminal shows
     makeCurrent(person);
     program().person.SessionPassword = password;
     if (options.updateSingleSignOn)

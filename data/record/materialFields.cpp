@@ -113,10 +113,12 @@ bool AskProductFields(const QString &product, int direction, const QString &mach
 std::optional<QString> FindProductByCode(const QString &expected, const QString &language, int type) {
     constexpr int longestCode = 25;
     while (modFieldsGen::keypad) {
-        const auto answer = modFieldsGen::keypad({.prompt = expected + u'-' + describe(expected, language),
-                                                  .title = VarnekLan::TranslateText(u"ProductCode"_s),
-                                                  .type = VarnekUtiCommon::TextValue,
-                                                  .maxLength = longestCode});
+        const QString title = VarnekLan::TranslateText(u"ProductCode"_s);
+        const auto answer =
+            modFieldsGen::keypad({.prompt = expected + u'-' + describe(expected, language) + u'\n' + title,
+                                  .title = title,
+                                  .type = VarnekUtiCommon::TextValue,
+                                  .maxLength = longestCode});
         if (!answer)
             return std::nullopt;
         const QString code = inCapitals(answer->value(0));

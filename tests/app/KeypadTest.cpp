@@ -380,6 +380,10 @@ TEST_F(KeypadTest, ChoosesOneFromAList) {
 }
 
 TEST_F(KeypadTest, OffersEarlierEntries) {
+    edit({}, {});
+    entry().setText(u"ab0"_s); // a password, typed into the entry before it
+    press(u"cmdEnter"_s);
+    program().person.Id = u"P"_s;
     for (const QString &text : {u"Ab2"_s, u"b"_s, u"ab1"_s}) {
         edit({}, {});
         entry().setText(text);

@@ -282,6 +282,28 @@ TEST_F(MainWindowTest, FollowsWhatOthersConfigure) {
         << "also after the next start";
 }
 
+// All lists offer what the tiles show, also to people who come back to them every few seconds.
+TEST_F(MainWindowTest, ListsHaveNewMachines) {
+    const auto add = [](const QString &id) {
+        database().run(u"INSERT INTO z9dema (Id_Devi,Id_Mach) VALUES (%1,'%2')"_s.arg(
+            sqlText(program().device.CurrentDeviceId), id));
+    };
+    const auto isListed = [](const QString &id) {
+        return program().device.Processes.split(u',').contains(id);
+    };
+    window().LogOut(true);
+    add(u"N1"_s);
+    logIn(u"JKELLER"_s);
+    EXPECT_TRUE(isListed(u"N1"_s));
+    add(u"N2"_s);
+    EXPECT_TRUE(hand::waitUntil([&] {
+        window().RefreshMe();
+        program().link.connected = true;
+        tick(3);
+        return isListed(u"N2"_s);
+    }));
+}
+
 // Nothing of one person remains for the next.
 TEST_F(MainWindowTest, ForgetsWhoLeaves) {
     open(u"IM02"_s);
@@ -404,6 +426,10 @@ TEST_F(MainWindowTest, SwitchesAMachineForWhoIsThere) {
     EXPECT_EQ(switches(), 0);
     program().link.isHeard = true;
     EXPECT_TRUE(takesOneOfTwo(onOff, [&] { return switches() == 1; }));
+    // The window may read the machine before the central station has recorded that. The next press stops it.
+    database().run(u"UPDATE z9mach SET Url='Drawing=https://plant.example' WHERE Id='IM01'"_s);
+    hand::key(window(), Qt::Key_F5);
+    EXPECT_TRUE(hand::waitUntil([] { return control("cmdURL").isVisible(); }));
     EXPECT_EQ(onOff.backColor(), modCommon::PresentColor(modCommon::TimeUseTypeColorRole(0)));
 
     // One of several ways to work is chosen in the time sheet, by who may open it.

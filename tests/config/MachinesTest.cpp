@@ -58,6 +58,21 @@ TEST_F(MachinesTest, ANewMachineWorksAtOnce) {
     EXPECT_TRUE(messagesToCentral().contains(u"[PC]"_s));
 }
 
+// The code was another machine's, whose signals were switched off with it. Scrap of no product is
+// everybody's.
+TEST_F(MachinesTest, ACopyCanBeSwitchedAndMakesScrap) {
+    rows(u"DELETE FROM z9prpr WHERE Id_Prod1='SCRAP';"
+         "INSERT INTO z9moni (Id_Mach,Id_Vendor,PType,Trace) VALUES ('IM99',4,10,0),('IM99',12,0,0)"_s);
+    chooseMachine(u"IM02"_s);
+    addMachine(u"IM99"_s);
+    save();
+    EXPECT_EQ(rows(u"SELECT GROUP_CONCAT(Trace ORDER BY Id_Vendor) FROM z9moni WHERE Id_Mach='IM99'"_s),
+              u"1,0"_s)
+        << "a device may be another machine's now";
+    EXPECT_EQ(rows(u"SELECT SUBSTRING_INDEX(Id,'-',3) FROM z9mtp2 WHERE Id LIKE 'IM99-%'"_s),
+              u"IM99-0-SCRAP"_s);
+}
+
 TEST_F(MachinesTest, RefusesWhatMachinesCannotBe) {
     for (const char *wrong :
          {"txtId=", "txtId=A-1", "txtId=A.1", "txtId=0000", "txtId=im03",
