@@ -258,18 +258,21 @@ void frmConfFields::applyType() {
 
 // Without it nobody could read them any more.
 void frmConfFields::deleteRecord() {
-    const OwnedField field = *chosen();
+    if (mayTouchValues(*chosen(), u"FieldHasValues"_s))
+        ConfigurationOf::deleteRecord();
+}
+
+bool frmConfFields::mayTouchValues(const OwnedField &field, const QString &question) const {
     int values = 0;
     try {
         if (isStored(field))
             values = modFields::CountRecordedValues(m_table, field.ids());
     } catch (const RunTimeError &) { // nobody knows
         VarnekLan::ShowMessage(u"DatabaseAway"_s);
-        return;
+        return false;
     }
-    if (values == 0 ||
-        VarnekLan::ShowMessage(u"FieldHasValues"_s, field.Desc, QString::number(values)) == VarnekLan::Yes)
-        ConfigurationOf::deleteRecord();
+    return values == 0 ||
+           VarnekLan::ShowMessage(question, field.Desc, QString::number(values)) == VarnekLan::Yes;
 }
 
 // A field that was deleted here and is entered again is the same one.

@@ -38,6 +38,8 @@ protected:
 
 private:
     void takeFormerIds(OwnedField &added) const;
+    // Asks when there are recorded values.
+    bool mayTouchValues(const OwnedField &field, const QString &question) const;
     void describe();
     void bindEntries();
     void fillLists();

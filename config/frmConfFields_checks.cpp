@@ -20,6 +20,9 @@ bool frmConfFields::isRight(OwnedField &typed, const OwnedField *former) const {
     if (!checkTexts(typed) || !checkMandatory(typed) || !checkValues(typed) ||
         !isVariableFree(typed.Var, former) || !mayRename(typed, former))
         return false;
+    // Who types over the chosen field may want another one.
+    if (former && typed.Desc != former->Desc && !mayTouchValues(*former, u"FieldIsRenamed"_s))
+        return false;
     if (!former)
         takeFormerIds(typed);
     return true;

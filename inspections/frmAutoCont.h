@@ -120,7 +120,7 @@ private:
     void answerRow(int status);
     void start();
     QString nameOf(int row);
-    bool mayTakeAnswers();
+    bool mayTakeAnswers(const Change &change);
     void reschedule();
     void deleteMarked();
     void tickPressed(int row, int column);

@@ -296,7 +296,9 @@ void frmAutoCont::answerRow(int status) {
         mshAuto->setCellText(row, MarkColumn, u"1"_s);
         const int now = listed(row).control.Status == status ? int(Ctrl::Pending) : status;
         trace("RowModify", listed(row), u"marked as "_s + QString::number(now));
-        changeMarked({.kind = Change::Answer, .status = now});
+        const Change change{.kind = Change::Answer, .status = now};
+        if (mayTakeAnswers(change))
+            changeMarked(change);
     }
     ShowCardStatus(); // also after a refused answer
 }
@@ -330,9 +332,10 @@ void frmAutoCont::tickPressed(int row, int column) {
 void frmAutoCont::start() {
     const int position = cmbStatus->listIndex();
     constexpr int overdue = 5;
-    if (isStatusChosen() && mayTakeAnswers())
-        changeMarked(
-            {.kind = Change::Start, .status = position == overdue ? int(Ctrl::Pending) : position - 1});
+    const Change change{.kind = Change::Start,
+                        .status = position == overdue ? int(Ctrl::Pending) : position - 1};
+    if (isStatusChosen() && mayTakeAnswers(change))
+        changeMarked(change);
 }
 
 bool frmAutoCont::isStatusChosen() {
@@ -348,12 +351,23 @@ QString frmAutoCont::nameOf(int row) {
                                modMain::DateWithMidnight(listed(row).due()));
 }
 
-// Whoever starts or moves an answered task takes it from who has answered and approved.
-bool frmAutoCont::mayTakeAnswers() {
+// Whoever starts, moves or answers an answered task takes it from who has answered and approved. A slip that
+// one has just made is corrected without a word, as long as nobody has approved it and the task wouldn't be
+// overdue.
+bool frmAutoCont::mayTakeAnswers(const Change &change) {
+    if (m_isChanging || !takeTypedValue())
+        return false;
     const QList<int> rows = markedRows();
+    const QString lately = VarnekUtiCommon::DateToStamp(Regional::SafeNow().addSecs(-10 * 60));
     QStringList answered;
     for (const int row : rows) {
         const Ctrl &control = listed(row).control;
+        const bool isOverdueAgain = change.status == Ctrl::Pending && listed(row).isClosed();
+        const bool isOwnSlip = control.Id_Perf == program().person.Id && control.Modified > lately &&
+                               control.Approvs.isEmpty() && !isOverdueAgain;
+        const bool stays = !answers(listed(row), change.status) || !mayEnter(listed(row));
+        if (change.kind == Change::Answer && (isOwnSlip || stays))
+            continue;
         QStringList persons = QStringList(control.Id_Perf) + control.Approvs.split(u',', Qt::SkipEmptyParts);
         persons.removeDuplicates();
         if (control.IsAnswered())
@@ -369,7 +383,7 @@ void frmAutoCont::reschedule() {
         VarnekLan::ShowMessage(u"SelectInGrid"_s);
         return;
     }
-    if (!isStatusChosen() || !mayTakeAnswers())
+    if (!isStatusChosen() || !mayTakeAnswers({.kind = Change::Move}))
         return;
     const QDateTime due = VarnekUtiCommon::StampToDate(listed(std::max(1, currentRow())).due());
     const auto newDue = questions::askDateTime(u"RepDueDate"_s, due, u"NewDateTime"_s);

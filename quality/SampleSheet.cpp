@@ -85,6 +85,19 @@ void SampleSheet::insert(Place place, float value) {
     }
 }
 
+void SampleSheet::judgeBy(int col, const Meas &version) {
+    Meas &limits = m_columns[col].measure;
+    if (limits.LCL == version.LCL && limits.UCL == version.UCL)
+        return;
+    const qint16 size = limits.SizeSb;
+    limits = version;
+    limits.SizeSb = size;
+    for (int row = 0; row < m_rows; ++row) {
+        Cell &cell = at({row, col});
+        cell.isMarked = !cell.issue.isEmpty() || (cell.value && limits.isOutOfControl(*cell.value));
+    }
+}
+
 SampleSheet::Place SampleSheet::nextEmpty(bool columnByColumn) const {
     for (int i = 0; i < m_rows * cols(); ++i) {
         const Place place = columnByColumn ? Place{i % m_rows, i / m_rows} : Place{i / cols(), i % cols()};

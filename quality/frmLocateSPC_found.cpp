@@ -234,9 +234,11 @@ void frmLocateSPC::deleteMarked() {
         (isAsRead == false ? isChanged : isRefused) |= !isDeleted;
         return isDeleted;
     };
+    const int top = mshSPCData->topRow();
     if (m_values.removeIf([&](const Listed &value) { return value.isMarked && remove(value); }) > 0) {
         addStatistics();
         showValues();
+        mshSPCData->setTopRow(std::min(top, mshSPCData->rows() - 1));
         modMain::ColourCheckedRows(mshSPCData, MarkColumn);
     }
     if (isRefused)

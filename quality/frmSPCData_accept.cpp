@@ -51,7 +51,15 @@ bool frmSPCData::mayAddTo(const QString &moment) const {
             VarnekLan::ShowMessage(u"SamplesOfThatTime"_s, taken.join(u", "_s)) == VarnekLan::Yes);
 }
 
+// By the limits that hold now; they may have begun after the first value.
 bool frmSPCData::isExplained() {
+    for (int col = 0; col < m_sheet.cols(); ++col) {
+        Meas version;
+        const QString measure = m_sheet.measure(col).Id_Meas();
+        if (MeasSet::LoadOnMachine(QStringList{machine(), m_product, programId(), measure}.join(u'-'),
+                                   stamp(), version))
+            m_sheet.judgeBy(col, version);
+    }
     const SampleSheet::Question question = m_sheet.nextQuestion();
     if (question.kind == SampleSheet::Question::None)
         return true;

@@ -54,7 +54,8 @@ static Ctrl held(const QString &id) {
 }
 
 static bool isAsRead(const Ctrl &read, const Ctrl &present) {
-    return read.Id == present.Id && read.Status == present.Status && read.MachDate == present.MachDate;
+    return read.Id == present.Id && read.Status == present.Status && read.MachDate == present.MachDate &&
+           read.Id_Task == present.Id_Task; // its fields belong to the task
 }
 
 // Of the results that were entered here, has nobody else entered one meanwhile? Or of all of them?
@@ -92,7 +93,8 @@ Ctrl::Stored Ctrl::Store(const std::function<void(Ctrl &present)> &change, QStri
             }
             if (hasResults && !modFields::SaveControlFieldValues(u"CtFi"_s))
                 return false;
-            if (record::isSame(present, now))
+            // Who corrects the results of an answer is named beside who has given it.
+            if (record::isSame(present, now) && !(hasResults && present.IsAnswered()))
                 return true;
             now.Id_Mod = program().person.Id;
             now.Modified = VarnekUtiCommon::GetNowStamp();

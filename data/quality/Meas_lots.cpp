@@ -11,6 +11,7 @@
 #include "data/record/Tspr.h"
 #include "data/record/activeProduction.h"
 #include "data/record/presentStamp.h"
+#include "data/record/stockFields.h"
 
 #include <cmath>
 
@@ -164,11 +165,11 @@ std::optional<Meas> Meas::GetValidation_RD(const QString &product, const QString
 
 QList<Meas::FieldValue> Meas::GetFieldValues(const QString &variable, const QString &product,
                                              const QString &machine) {
-    const auto rows = edb().query(
-        u"SELECT v.Val,RIGHT(t.MachDate,14) FROM z9tspr t JOIN z9prfi v ON v.Id2=t.Id JOIN z9prof f ON "
-        "f.Id=v.Id_Field WHERE %1 AND t.Id_Prod=%2 AND f.Var=%3 ORDER BY t.MachDate DESC,t.Id DESC,v.Id"_s
-            .arg(machineUntil(machine, VarnekUtiCommon::GetNowStamp(), u"t.MachDate"_s), sqlText(product),
-                 sqlText(variable)));
+    const auto rows = edb().query(u"SELECT v.Val,RIGHT(t.MachDate,14) FROM z9tspr t JOIN z9prfi v ON "
+                                  u"v.Id2=t.Id WHERE %1 AND t.Id_Prod=%2 "
+                                  "AND v.Id_Field IN (%3) ORDER BY t.MachDate DESC,t.Id DESC,v.Id"_s.arg(
+                                      machineUntil(machine, VarnekUtiCommon::GetNowStamp(), u"t.MachDate"_s),
+                                      sqlText(product), fieldsCalled(variable)));
     QList<FieldValue> values;
     QSet<QString> known;
     for (int row = 0; rows && row < rows->rowCount(); ++row) {

@@ -85,10 +85,9 @@ Tspr::LotQuantity Tspr::GetQuantityLot(const QString &limit, const QString &mach
     // One row a value of each record. What is bad was recorded as good before.
     const auto rows = edb().query(
         u"SELECT z9tspr.Id,Id_Prod,RIGHT(z9tspr.MachDate,14),QT,v.Val FROM z9tspr JOIN z9prfi v ON "
-        "v.Id2=z9tspr.Id JOIN z9prof f ON f.Id=v.Id_Field WHERE %1 AND f.Var=%2 AND %3 ORDER BY "
-        "z9tspr.MachDate DESC,z9tspr.Id DESC,v.Id"_s.arg(
-            machineUntil(machine, limit, u"z9tspr.MachDate"_s), sqlText(variable),
-            modMain::IsOfProdType(u"TSPR"_s, modMain::GoodProduct)));
+        "v.Id2=z9tspr.Id WHERE %1 AND v.Id_Field IN (%2) AND %3 ORDER BY z9tspr.MachDate DESC,z9tspr.Id "
+        "DESC,v.Id"_s.arg(machineUntil(machine, limit, u"z9tspr.MachDate"_s), fieldsCalled(variable),
+                          modMain::IsOfProdType(u"TSPR"_s, modMain::GoodProduct)));
     LotQuantity found;
     bool isOutside = true;
     QString moment;

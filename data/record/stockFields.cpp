@@ -35,6 +35,15 @@ static QHash<QString, FieldSet> valuesOf(QList<StockQuantity> records, const Fie
     return values;
 }
 
+QString fieldsCalled(const QString &variable) {
+    const QString question = u"SELECT Id FROM z9prof WHERE Var="_s + sqlText(variable);
+    const auto rows = edb().query(question);
+    QStringList ids;
+    for (int row = 0; rows && row < rows->rowCount(); ++row)
+        ids << rows->text(row, 0);
+    return ids.isEmpty() ? question : sqlTextList(ids);
+}
+
 QStringList stockFieldTexts(const QString &product, const QList<StockQuantity> &records, int kind) {
     const FieldSet set = modFields::ownerFieldDefs(u"ProF"_s, product, {}, kind);
     const auto values = valuesOf(records, set, u"ProF"_s, u"PrFi"_s);

@@ -6,6 +6,9 @@
 // What the fields that tell stock apart say for each record, joined by tabs.
 QStringList stockFieldTexts(const QString &product, const QList<StockQuantity> &records,
                             int kind = modFields::AllKinds);
+// The definitions of a variable, for a condition: by their ids the server knows whether few records have
+// values, and begins with these.
+QString fieldsCalled(const QString &variable);
 // Records of a table t that add to the stock or take from it.
 struct StockMoves {
     QString table;

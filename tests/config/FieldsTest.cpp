@@ -93,6 +93,11 @@ TEST_F(FieldsTest, KeepTheirRecordedValues) {
     }
     enter(u"LOT"_s); // it is the same one
     press(u"cmdInsert"_s);
+    // Nor do they get another name by the way.
+    write(fields, u"txtDesc"_s, u"Moisture"_s);
+    answers = {VarnekLan::No};
+    press(u"cmdModify"_s);
+    EXPECT_TRUE(told.takeLast().startsWith(u"1 values"_s));
     press(u"cmdAccept"_s);
     EXPECT_EQ(rows(u"SELECT Id,`Desc` FROM z9prof WHERE Id2='HOUS100' AND Var='LOT'"_s),
               id + u"\tLOT text"_s);

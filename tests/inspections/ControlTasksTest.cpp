@@ -373,9 +373,10 @@ TEST_F(ControlTasksTest, NobodyIsOverruledUnseen) {
     EXPECT_EQ(rows(u"SELECT Approvs FROM z9ctrl WHERE Id='3'"_s), u"JKELLER,SHORVAT"_s);
     // Whoever answers anew has nobody's approval for that, and without an answer there is none.
     answer(3);
+    EXPECT_EQ(told.size(), 1) << "it is asked for";
     press(u"cmdUp"_s);
     press(u"cmdApprove"_s);
-    EXPECT_EQ(told, QStringList(texts(u"NotAnsweredYet"_s)));
+    EXPECT_EQ(told.value(1), texts(u"NotAnsweredYet"_s));
     EXPECT_EQ(rows(u"SELECT CONCAT(Status,Approvs) FROM z9ctrl WHERE Id='3'"_s), u"0"_s);
     // What was signed meanwhile isn't deleted.
     logOn(u"ADMIN"_s);
@@ -401,6 +402,9 @@ TEST_F(ControlTasksTest, OtherResultsAreApprovedAnew) {
     enter(u"25"_s);
     EXPECT_EQ(rows(approvals), QString());
     EXPECT_EQ(grid().cellText(1, 10), QString());
+    database().run(u"UPDATE z9ctrl SET Id_Mod=''"_s);
+    enter(u"25.01"_s);
+    EXPECT_EQ(rows(u"SELECT Id_Mod FROM z9ctrl WHERE Id='1'"_s), u"SHORVAT"_s) << "also without approvals";
     others(u"25.04"_s);
     press(u"cmdApprove"_s);
     EXPECT_EQ(told, QStringList(texts(u"ChangedElsewhere"_s)));
@@ -437,6 +441,69 @@ TEST_F(ControlTasksTest, AnAnswerIsTakenBackKnowingly) {
         EXPECT_TRUE(told.value(0).contains(u"ADMIN, TWEBER: IM03-STOP"_s));
         EXPECT_EQ(states(), reply == VarnekLan::No ? u"3"_s : u"0"_s);
     }
+}
+
+// A tap on a tick is quickly made.
+TEST_F(ControlTasksTest, OthersKeepTheirAnswersUntilSomebodySaysSo) {
+    database().run(u"UPDATE z9caut SET Proc=0;DELETE FROM z9cauf"_s);
+    QString answered = VarnekUtiCommon::GetNowStamp();
+    const auto tap = [&](const QString &person, const QString &approvals, int state) {
+        database().run(u"UPDATE z9ctrl SET Status=1,Id_Perf='%1',Approvs='%2',Modified='%3'"_s.arg(
+            person, approvals, answered));
+        open(0);
+        control<ui::ComboBox>(u"cmbStatus"_s).setListIndex(2);
+        press(u"cmdSearch"_s);
+        told.clear();
+        markAll();
+        emit control<AnswerBox>(u"chkStatus"_s, state).clicked();
+        return told.join(u' ');
+    };
+    EXPECT_EQ(tap(u"SHORVAT"_s, {}, 1), QString()) << "a slip";
+    EXPECT_EQ(states(), u"0,0"_s);
+    answers = {VarnekLan::No, VarnekLan::No, VarnekLan::Yes};
+    EXPECT_TRUE(tap(u"SHORVAT"_s, u"TWEBER"_s, 1).contains(u"SHORVAT, TWEBER: IM03-FIRST"_s));
+    EXPECT_TRUE(tap(u"JKELLER"_s, {}, 3).contains(u"JKELLER: IM03-FIRST"_s));
+    EXPECT_EQ(states(), u"1,1"_s);
+    tap(u"JKELLER"_s, {}, 3);
+    EXPECT_EQ(states(), u"3,3"_s);
+    EXPECT_EQ(told.size(), 1) << "for both";
+    answers = {VarnekLan::No};
+    answered = u"20240301060000"_s;
+    EXPECT_TRUE(tap(u"SHORVAT"_s, {}, 1).contains(u"SHORVAT: IM03-FIRST"_s)) << "no slip any more";
+    EXPECT_EQ(states(), u"1,1"_s);
+}
+
+// Another answer leaves it answered; without one it would be overdue again.
+TEST_F(ControlTasksTest, OnesOwnLateAnswerIsCorrectedWithoutAWord) {
+    database().run(
+        u"UPDATE z9caut SET Proc=0,EvM=60;DELETE FROM z9cauf;DELETE FROM z9ctrl WHERE Id<>'1';"
+        "UPDATE z9ctrl SET Status=1,Id_Perf='ADMIN',Modified='%1',MachDate='IM0320200101000000'"_s.arg(
+            VarnekUtiCommon::GetNowStamp()));
+    logOn(u"ADMIN"_s);
+    ASSERT_TRUE(window.ShowIn(u"1"_s, nullptr));
+    willType({u"05/05/2024 08:30"_s});
+    emit control<AnswerBox>(u"chkStatus"_s, 3).clicked();
+    EXPECT_EQ(told, QStringList());
+    EXPECT_EQ(states(), u"3"_s);
+    answers = {VarnekLan::No};
+    emit control<AnswerBox>(u"chkStatus"_s, 3).clicked();
+    EXPECT_EQ(told.size(), 1);
+    EXPECT_EQ(states(), u"3"_s);
+}
+
+// The fields that it needs stand in the task that it belongs to now.
+TEST_F(ControlTasksTest, ARenamedTaskIsReadAgainBeforeItIsAnswered) {
+    open(1);
+    database().run(
+        u"UPDATE z9caut SET Id='IM03-ONE' WHERE Id='IM03-FIRST';UPDATE z9ctrl SET Id_Task='IM03-ONE';"
+        "UPDATE z9cauf SET Id2='IM03-ONE' WHERE Id2='IM03-FIRST'"_s);
+    press(u"cmdDown"_s); // its fields are read now
+    answer(1);
+    EXPECT_EQ(told, QStringList(texts(u"ChangedElsewhere"_s)));
+    EXPECT_EQ(states(), u"0,0"_s);
+    answer(1);
+    EXPECT_TRUE(told.value(1).contains(u"Bore"_s));
+    EXPECT_EQ(states(), u"0,0"_s);
 }
 
 // Of two who enter the results of one inspection, the first one counts.

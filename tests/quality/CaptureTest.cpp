@@ -172,6 +172,21 @@ TEST_F(CaptureTest, ValuesOutOfControlNeedAnIssue) {
     EXPECT_EQ(messages.texts.size(), 2);
 }
 
+TEST_F(CaptureTest, ValuesAreJudgedByTheLimitsThatHoldWhenTheyAreStored) {
+    ASSERT_TRUE(openProgram(u"ONE"_s));
+    enter({u"10"_s, u"10.8"_s, u"10"_s});
+    database().run(
+        u"INSERT INTO z9meas (Id,SizeSb,LCL,UCL,Id_Mach) VALUES ('HOUS150-ONE-D1-%1',2,9,10.5,'IM03')"_s.arg(
+            VarnekUtiCommon::GetNowStamp()));
+    press("cmdAccept");
+    EXPECT_EQ(messages.texts.size(), 1);
+    EXPECT_EQ(control("txtValue").text(), u"10.8"_s);
+    window.entryTaken(SelectSPCIssue, u"TOOL"_s);
+    press("cmdAccept");
+    EXPECT_EQ(stored(), u"10: 10.8:TOOL 10:"_s);
+    EXPECT_EQ(messages.texts.size(), 1);
+}
+
 TEST_F(CaptureTest, AnAverageOutOfControlIsExplainedByItsFirstValue) {
     database().run(u"UPDATE z9meas SET LCL=9.9,UCL=10.1 WHERE Id LIKE '%-D1-%'"_s);
     ASSERT_TRUE(openProgram(u"ONE"_s));

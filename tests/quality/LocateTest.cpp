@@ -120,6 +120,18 @@ TEST_F(LocateMeasuresTest, DeletesWhatIsMarked) {
     EXPECT_EQ(messages.texts.size(), 2) << "nothing is marked";
 }
 
+TEST_F(LocateMeasuresTest, StaysWhereSomethingWasDeleted) {
+    for (int i = 10; i < 60; ++i)
+        add(QByteArray::number(i), "0800" + QByteArray::number(i), 10);
+    logOn(qint64(1) << Pers::SpcResponsible);
+    open(u"000000"_s, u"235959"_s);
+    control().setTopRow(20);
+    pressRow(22);
+    emit control<TarskButton>("cmdDelete").clicked();
+    EXPECT_EQ(control().rows(), 50);
+    EXPECT_EQ(control().topRow(), 20);
+}
+
 TEST_F(LocateMeasuresTest, WhatHasGoneToHistoryIsFoundToo) {
     add("a", "080000", 10);
     add("b", "080000", 12);
