@@ -240,6 +240,30 @@ static bool isMeantSince(const ProductionPlace &place, const Tspr &made) {
                                   quantityText(made.Id_Prod, std::ceil(possible))) == VarnekLan::Yes;
 }
 
+static bool isWhole(double quantity) {
+    return std::abs(quantity - std::round(quantity)) < 1e-6;
+}
+
+// Whoever types 1.200 pieces has recorded 1.2.
+static bool isMeantAsFraction(const ProductionPlace &place, const Tspr &made) {
+    constexpr int usual = 20, thousand = 1000;
+    if (made.Qt < 1 || made.Qt >= thousand || isWhole(made.Qt) || !isWhole(made.Qt * thousand))
+        return true;
+    const QList<Tspr> before =
+        record::load<Tspr>({.table = u"TSPR"_s,
+                            .fields = u"MachDate,QT"_s,
+                            .where = machineUntil(place.machine.Id, made.DateTime()) +
+                                     u" AND QT<>0 AND Id_Prod="_s + sqlText(made.Id_Prod) + u" AND Id<>"_s +
+                                     sqlText(made.Id),
+                            .orderBy = u"MachDate DESC"_s,
+                            .limit = usual});
+    const bool isUsual = std::ranges::any_of(before, [](const Tspr &one) { return !isWhole(one.Qt); });
+    Prod product;
+    return before.isEmpty() || isUsual || !product.GetRecord(made.Id_Prod) || product.InPct != 0 ||
+           VarnekLan::ShowMessage(u"ProdOnlyWhole"_s, product.Id, quantityText(product.Id, made.Qt)) ==
+               VarnekLan::Yes;
+}
+
 bool IsLikelyQuantity(const ProductionPlace &place, const Tspr &made) {
     constexpr double anyMachine = 1e6;
     constexpr int tenDays = 10 * 24 * 3600;
@@ -259,6 +283,8 @@ bool IsLikelyQuantity(const ProductionPlace &place, const Tspr &made) {
         return quantity <= possible || isMeant(u"ProdMoreThanPossible"_s, quantity, 0);
     }
     if (quantity >= 0) {
+        if (!isMeantAsFraction(place, made))
+            return false;
         if (modMain::GetProdType(product) == modMain::GoodProduct)
             return isMeantSince(place, made);
         const double target = quantity == 0 ? 0 : targetForBad(made);

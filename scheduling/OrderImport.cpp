@@ -70,6 +70,19 @@ QString forbidden() {
     return VarnekLan::TranslateText(u"IncorrectCharacter"_s) + CommPort::ForbiddenChars_String();
 }
 
+// What a list may leave out, and the order has it all the same.
+const QHash<FileColumn, QByteArrayList> mayBeEmpty{
+    {MachineId, {"Id_Mach"}},
+    {SetupTime, {"SetupTime"}},
+    {CycleTime, {"CycleT", "CycleQ"}},
+    {TeardownTime, {"TeardownTime"}},
+    {Comment, {"Comment"}},
+    {Reference, {"Ref"}},
+    {TimeUsage, {"Id_TU"}},
+    {Url, {"URL"}},
+    {Priority, {"WBS"}},
+};
+
 // As the file's heading calls it.
 QString titleOf(FileColumn field) {
     return VarnekLan::TranslateText(u"pgrtSchedule"_s).section(u',', field + 1, field + 1);
@@ -94,6 +107,15 @@ struct OrderImport::Row {
         return !fields[Created].trimmed().isEmpty() && !fields[Key + 1].trimmed().isEmpty() &&
                fields[Predecessors + 1].isEmpty() == fields[LinkTypes + 1].isEmpty();
     }
+    QString key() const { return fields[Key + (isExported() ? 1 : 0)].trimmed(); }
+    QByteArrayList untold() const {
+        QByteArrayList all;
+        for (const auto &[field, values] : mayBeEmpty.asKeyValueRange()) {
+            if (!isExported() && fields[field].trimmed().isEmpty())
+                all += values;
+        }
+        return all;
+    }
     void refuseIf(bool isWrong, const QString &why) {
         if (isWrong && reason.isEmpty())
             reason = why;
@@ -109,11 +131,11 @@ struct OrderImport::Row {
     }
 };
 
-QSet<QString> OrderImport::keys(const QStringList &rows) {
-    QSet<QString> keys;
+QMultiHash<QString, QString> OrderImport::keys(const QStringList &rows) {
+    QMultiHash<QString, QString> keys;
     for (const QString &text : rows) {
         if (const Row row{.fields = text.split(u'\t')}; row.fields.size() >= columns && row.isExported())
-            keys << row.fields[Key + 1].trimmed();
+            keys.insert(row.key(), inCapitals(row.fields[OrderAndOperation].trimmed()));
     }
     return keys;
 }
@@ -122,20 +144,21 @@ std::optional<ImportedOrder> OrderImport::read(const QString &text, QString &fau
     Row row{.fields = text.split(u'\t')};
     row.refuseIf(row.fields.size() < columns,
                  VarnekLan::GetMessageText(u"CSVIncorrectColumns"_s, QString::number(columns)));
+    const QByteArrayList untold = row.isGood() ? row.untold() : QByteArrayList();
     if (row.isGood())
         check(row);
     if (!row.isGood()) {
         fault = row.reason.trimmed() + u' ' + row.fields.join(u';');
         return {};
     }
-    ImportedOrder imported{.wasExported = row.isExported()};
+    ImportedOrder imported{.wasExported = row.isExported(), .untold = untold};
     imported.planned = {.order = row.order,
                         .texts = {.lineDescription = row[LineDescription],
                                   .machineDescription = row[MachineDescription],
                                   .productDescription = row.product.DescByLang(CurrentPerson().Lang),
                                   .inPercent = row.product.InPct != 0}};
     const int shift = imported.wasExported ? 1 : 0;
-    imported.key = row.fields[Key + shift].trimmed();
+    imported.key = row.key();
     if (imported.wasExported)
         imported.changed = std::max(row.stamp(Created), row.stamp(Changed));
     const QStringList types = row.fields[LinkTypes + shift].split(u',');
@@ -219,11 +242,30 @@ void OrderImport::checkDates(Row &row) {
         row.refuseIf(row.isGood() && !row.isExported() && row.stamp(DueDate) < row.stamp(Start),
                      VarnekLan::GetMessageText(u"DateCompare"_s));
     }
-    static const QRegularExpression duration(uR"(^\d[\d.,]*:[0-5]?\d:[0-5]?\d$)"_s); // also of some days
+    static const QRegularExpression duration(uR"(^\d[\d.,]*:[0-5]?\d(:[0-5]?\d)?$)"_s); // also of some days
     for (const FileColumn time : {SetupTime, TeardownTime}) {
-        if (!duration.match(row[time].trimmed()).hasMatch())
+        const auto typed = duration.match(row[time].trimmed());
+        if (!typed.hasMatch())
             row[time] = u"00:00:00"_s;
+        else if (!typed.hasCaptured(1))
+            row[time] = typed.captured() + u":00"_s;
     }
+}
+
+// Spreadsheets write 1600 pieces as 1.600, and 1.6 kg as well. What the order has already is no question.
+void OrderImport::ungroup(QString &number, double stored) {
+    const QString thousands = modMain::asThousands(number);
+    const auto isStored = [&](const QString &text) {
+        return qFuzzyCompare(Regional::CSafeSng(text), float(stored));
+    };
+    if (thousands.isEmpty() || isStored(number))
+        return;
+    const bool hasPoint = number.contains(u'.');
+    if (!isStored(thousands) && !m_groupsThousands.contains(hasPoint))
+        m_groupsThousands[hasPoint] =
+            VarnekLan::ShowMessage(u"ThousandsMeant"_s, number.trimmed(), thousands) == VarnekLan::Yes;
+    if (isStored(thousands) || m_groupsThousands[hasPoint])
+        number = thousands;
 }
 
 void OrderImport::checkNumbers(Row &row) {
@@ -243,6 +285,12 @@ void OrderImport::checkNumbers(Row &row) {
     if (!row.isGood())
         return;
     sche &order = row.order;
+    const sche stored = row.isExported() ? m_stored.value(row.key().toUpper()) : sche();
+    ungroup(row[CycleTime], stored.CycleT);
+    if (!inPercent) {
+        ungroup(row[Target], stored.Target);
+        ungroup(row[CycleQuantity], stored.CycleQ);
+    }
     order.Target = Regional::CSafeDbl(row[Target]);
     order.CycleT = Regional::CSafeSng(row[CycleTime]);
     order.CycleQ = Regional::CSafeSng(row[CycleQuantity]);

@@ -9,9 +9,10 @@ struct ImportedOrder {
     PlannedOrder planned;
     QString key; // by which other rows of the file call it
     QStringList predecessors;
-    QList<int> linkTypes;     // one for each
-    bool wasExported = false; // with the whole plan, where several may be parts of one order
-    QString changed = {};     // when the order was made or changed last, as the list had it
+    QList<int> linkTypes;       // one for each
+    bool wasExported = false;   // with the whole plan, where several may be parts of one order
+    QString changed = {};       // when the order was made or changed last, as the list had it
+    QByteArrayList untold = {}; // what a list of one's own leaves to the order that has its number
 };
 
 // Asks the database once for each area, machine and product, however many rows there are.
@@ -20,8 +21,11 @@ public:
     // An exported list has so many. Plants also have lists of their own: whoever adds a column reads both.
     static constexpr int columns = 34;
 
-    // The orders that an exported list names as its own.
-    static QSet<QString> keys(const QStringList &rows);
+    // stored: the orders for which rows were exported, by their keys in capitals.
+    explicit OrderImport(const QHash<QString, sche> &stored) : m_stored(stored) {}
+
+    // The orders that an exported list names as its own, and the numbers that it gives them.
+    static QMultiHash<QString, QString> keys(const QStringList &rows);
     // Nothing: the fault tells why not, and shows the row.
     std::optional<ImportedOrder> read(const QString &row, QString &fault);
 
@@ -32,10 +36,13 @@ private:
     void checkProduct(Row &row);
     void checkDates(Row &row);
     void checkNumbers(Row &row);
+    void ungroup(QString &number, double stored);
     void checkTexts(Row &row);
     void estimate(Row &row);
 
-    QHash<QString, Line> m_lines; // an empty one: there is none with a description
+    const QHash<QString, sche> m_stored;
+    QHash<bool, bool> m_groupsThousands; // what people have said about the comma and the point
+    QHash<QString, Line> m_lines;        // an empty one: there is none with a description
     QHash<QString, std::optional<Mach>> m_machines;
     QHash<QString, std::optional<Prod>> m_products;
 };

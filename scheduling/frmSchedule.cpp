@@ -252,6 +252,7 @@ void frmSchedule::connectCommands() {
         cdi1->showSave();
         if (cdi1->fileName().isEmpty())
             return;
+        cdi1->setInitDir(QFileInfo(cdi1->fileName()).path()); // there it will be imported from
         QStringList rows;
         for (const sche::Row &row : m_orders.rows())
             rows << row.text(sche::All);

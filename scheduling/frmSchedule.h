@@ -153,6 +153,7 @@ private:
     class Searching;
     void PlanAutomatically();
     bool tellWhatIsPlanned();
+    QList<sche> followersBehind(const QStringList &orders);
     QStringList ArrangeByLinks(const QStringList &orders); // the numbers of those that moved
     QList<int> rowsToPlan() const; // chosen drafts that this person may change
     QList<AutoPlanner::Task> tasksToPlan(bool keepMachines) const;
@@ -218,6 +219,8 @@ private:
     modGUI_Uti::ScheduleSelection m_selection;
     PendingChanges m_pending;
     QHash<QString, QString> m_endsOfBars; // those of the orders, by id and what the bar showed
+    // Machine, product and cycle of rows where the cycle is the former machine's; people import a file again.
+    QHash<QString, std::tuple<QString, QString, float, float>> m_formerCycles;
 
     QStringList m_lines; // ids, by the positions in the choices; the first stands for all
     QStringList m_machines;

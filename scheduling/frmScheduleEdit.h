@@ -43,6 +43,7 @@ private:
         ui::TextBox *box = nullptr;
         double value = 0;
         QString shown;
+        QString fraction = {}; // typed with three decimals, and meant so
 
         void show(double newValue, double unit, int decimals);
         double in(double unit) const;
@@ -94,6 +95,7 @@ private:
     void entryLeft(int effects);
     void takeNumber();
     void settleEntries();
+    void confirmThousands(Measure &quantity) const;
     double unitSeconds() const;
     double share() const { return m_inPercent ? 0.01 : 1; } // of one, that a shown one is
     modGUI_Uti::ScheduleInputs typedInputs() const;

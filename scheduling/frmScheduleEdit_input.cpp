@@ -6,6 +6,7 @@
 #include "core/ui/FieldFormat.h"
 #include "core/ui/colors.h"
 #include "core/ui/lists.h"
+#include "core/ui/typedValues.h"
 #include "data/machine/Mach.h"
 #include "data/machine/Mtp2.h"
 #include "data/machine/Tius.h"
@@ -24,6 +25,7 @@ void frmScheduleEdit::Measure::show(double newValue, double unit, int decimals) 
     value = newValue;
     shown = decimals == AllDecimals ? localform::numberText(value / unit)
                                     : localform::fixedText(value / unit, decimals);
+    fraction.clear();
     box->setText(shown);
 }
 
@@ -157,8 +159,21 @@ void frmScheduleEdit::takeNumber() {
 void frmScheduleEdit::settleEntries() {
     txtProduct_LostFocus();
     takeNumber();
+    for (Measure *quantity : {&m_target, &m_quantity})
+        confirmThousands(*quantity);
     ApplyTypedDuration();
     entryLeft(OnEstimate | OnDuration);
+}
+
+// Whoever types 1.600 may mean pieces or kilograms.
+void frmScheduleEdit::confirmThousands(Measure &quantity) const {
+    const QString typed = quantity.box->text(), thousands = modMain::asThousands(typed);
+    if (m_mode == View || m_inPercent || typed == quantity.shown || typed == quantity.fraction ||
+        thousands.isEmpty())
+        return;
+    const bool isMeant = VarnekLan::ShowMessage(u"ThousandsMeant"_s, typed, thousands) == VarnekLan::Yes;
+    quantity.fraction = isMeant ? QString() : localform::numberText(Regional::CSafeDbl(typed));
+    quantity.box->setText(isMeant ? thousands : quantity.fraction);
 }
 
 void frmScheduleEdit::entryTaken(int operation, const QString &) {

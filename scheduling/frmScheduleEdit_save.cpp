@@ -127,14 +127,7 @@ void frmScheduleEdit::accept() {
 void frmScheduleEdit::tellMissingStandard() const {
     const QString product = txtProduct->text();
     const bool isAsBefore = m_mode == Change && m_machine == m_order.Id_Mach() && product == m_order.Id_Prod;
-    if (isAsBefore || m_machine.isEmpty() || program().options.GenAutoMTP != 0)
-        return;
-    const auto standard =
-        modMain::CreateProductionRecord({.machine = m_machine,
-                                         .product = product,
-                                         .dateTime = std::max(plannedStart(), VarnekUtiCommon::GetNowStamp()),
-                                         .allowCreate = false});
-    if (standard.code == modMain::StandardResult::MayNotCreate)
+    if (!isAsBefore && !m_machine.isEmpty() && !modMain::MayMake(m_machine, product, plannedStart()))
         VarnekLan::ShowMessage(u"ProductHasNoStandard"_s, product, m_machine);
 }
 

@@ -25,6 +25,7 @@
 #include "scheduling/orderChanges.h"
 #include "scheduling/scheduleCsv.h"
 #include "scheduling/scheduleFields.h"
+#include "scheduling/scheduleTimes.h"
 
 #include <QCoreApplication>
 
@@ -257,25 +258,33 @@ class frmSchedule::FileImport {
 public:
     FileImport(frmSchedule &form, const QStringList &rows, bool replaces)
         : f(form), m_replaces(replaces), m_named(OrderImport::keys(rows)),
-          m_originals(record::loadByIds<sche>(m_named.values())) {
+          m_originals(record::loadByIds<sche>(m_named.uniqueKeys())), m_reader(m_originals) {
         requireAnswer();
         for (const sche::Row &row : f.m_orders.rows())
             m_shown << inCapitals(row.order.OrderId);
     }
+    void findDeleted();
+    void findRenumbered();
     bool take(const QString &text, const QString &place, QStringList &faults); // false: the planner stops
     void removeMissing();
     void link(QStringList &faults);
+    void tellMissingStandards() const;
 
 private:
     // The orders of one number.
     struct Former {
-        QList<sche> left = {}; // in whose place no row has come yet
-        QString latest = {};   // that of the last row
+        QList<sche> left = {};   // in whose place no row has come yet
+        QList<sche> locked = {}; // they have begun, or are somebody else's
+        QString latest = {};     // that of the last row
     };
-    Former *formerOf(const QString &orderId);
-    bool findReplaced(const QString &orderId, QList<sche> &orders) const;
+    Former &formerOf(const QString &orderId);
+    void findReplaced(const QString &orderId, Former &former) const;
+    const sche *lockedFor(const Former &former, const ImportedOrder &row) const;
+    bool isThere(const QString &id) const;
     sche originalOf(const ImportedOrder &row) const;
     void followMachine(ImportedOrder &row) const;
+    void takeStandard(ImportedOrder &row) const;
+    void checkStandard(const sche &order, const sche &former);
     std::optional<sche> takePlace(Former &former, const ImportedOrder &row) const;
     bool import(ImportedOrder &row, const std::optional<sche> &replaced);
     void dropOtherLinks(const ImportedOrder &row, const QList<Scsc> &stored);
@@ -283,12 +292,15 @@ private:
 
     frmSchedule &f;
     const bool m_replaces;
-    const QSet<QString> m_named;            // orders that have a row of their own
-    const QHash<QString, sche> m_originals; // the same, as they are stored
+    const QMultiHash<QString, QString> m_named; // orders that have a row of their own, with its numbers
+    const QHash<QString, sche> m_originals;     // the same, as they are stored
     OrderImport m_reader;
-    QSet<QString> m_shown;                           // numbers
-    QHash<QString, std::optional<Former>> m_formers; // by number; nothing: they stay as they are
-    QHash<QString, QString> m_newIds;                // by the keys of the file
+    QSet<QString> m_shown;                            // numbers
+    QSet<QString> m_deleted;                          // orders that are not to come back
+    QHash<QString, QString> m_renumbered;             // the former numbers of orders
+    QHash<QString, Former> m_formers;                 // by number
+    QHash<QString, QString> m_newIds;                 // by the keys of the file
+    QMap<QString, QMap<QString, bool>> m_hasStandard; // by machine and product
     QList<ImportedOrder> m_linked;
     bool m_isReadable = true;
 };
@@ -308,6 +320,10 @@ void frmSchedule::ImportCsvFile(const QString &path) {
         std::optional<FileImport> file;
         noteFailure(faults, [&] {
             file.emplace(*this, rows, answer != VarnekLan::Yes);
+            if (answer != VarnekLan::Yes) {
+                file->findDeleted();
+                file->findRenumbered();
+            }
             // The titles are the first row.
             while (i < rows.size() && goesOn(i, rows.size(), progress) &&
                    file->take(rows[i], QString::number(i + 2) + u": "_s, faults))
@@ -315,15 +331,20 @@ void frmSchedule::ImportCsvFile(const QString &path) {
             if (i == rows.size())
                 file->removeMissing();
         });
-        if (file)
-            noteFailure(faults, [&] { file->link(faults); });
+        if (file) {
+            noteFailure(faults, [&] {
+                file->link(faults);
+                file->tellMissingStandards();
+            });
+        }
     }
     tellRest(i, rows.size());
     tellFaults(faults);
 }
 
 static bool changes(const ImportedOrder &row, const sche &order) {
-    return !orderChanges::columns(order, orderChanges::inPlaceOf(order, row.planned.order), false).isEmpty();
+    const sche changed = orderChanges::inPlaceOf(order, row.planned.order, row.untold);
+    return !orderChanges::columns(order, changed, false).isEmpty();
 }
 
 // Somebody else has made or changed the order after that moment.
@@ -342,12 +363,18 @@ bool frmSchedule::FileImport::take(const QString &text, const QString &place, QS
         m_isReadable = false;
         return true;
     }
+    if (m_deleted.contains(row->key))
+        return true;
     followMachine(*row);
+    takeStandard(*row);
     const QString orderId = row->planned.order.OrderId;
-    Former *const former = m_replaces ? formerOf(orderId) : nullptr;
-    if (m_replaces && !former) {
+    Former *const former = m_replaces ? &formerOf(m_renumbered.value(row->key, orderId)) : nullptr;
+    if (const sche *locked = former ? lockedFor(*former, *row) : nullptr) {
         if (changes(*row, originalOf(*row))) // lists that were exported have rows of orders that run, too
-            faults << place + VarnekLan::GetMessageText(u"NotOwner"_s) + u' ' + orderId;
+            faults << place + (locked->Status >= Scst::Working
+                                   ? VarnekLan::GetMessageText(u"ImportLeavesOrder"_s, orderId,
+                                                               Scst::StatusText(locked->Status))
+                                   : VarnekLan::GetMessageText(u"NotOwner"_s) + u' ' + orderId);
         return true;
     }
     const auto replaced = former ? takePlace(*former, *row) : std::nullopt;
@@ -358,6 +385,7 @@ bool frmSchedule::FileImport::take(const QString &text, const QString &place, QS
     }
     if (!import(*row, replaced))
         return false;
+    checkStandard(row->planned.order, replaced.value_or(sche()));
     const QString id = row->planned.order.Id;
     if (former) {
         former->latest = id;
@@ -378,9 +406,9 @@ void frmSchedule::FileImport::removeMissing() {
     if (!m_isReadable)
         return;
     QStringList missing, names;
-    for (const auto &former : std::as_const(m_formers)) {
-        for (const sche &order : former ? former->left : QList<sche>()) {
-            if (f.m_orders.rowOf(order.Id) < 0)
+    for (const Former &former : std::as_const(m_formers)) {
+        for (const sche &order : former.locked.isEmpty() ? former.left : QList<sche>()) {
+            if (f.m_orders.rowOf(order.Id) < 0 || m_renumbered.contains(order.Id))
                 continue;
             missing << order.Id;
             names << QStringList{order.OrderId, order.Id_Mach(), order.Id_Prod}.join(u", "_s);
@@ -395,10 +423,6 @@ void frmSchedule::FileImport::removeMissing() {
 
 // Whoever waits for an order that is still there waits for that one, not for a copy of its row.
 void frmSchedule::FileImport::link(QStringList &faults) {
-    const auto isThere = [&](const QString &id) {
-        return f.m_orders.rowOf(id) >= 0 ||
-               (m_originals.contains(id.toUpper()) && !f.m_pending.isDeleted(id));
-    };
     QStringList successors;
     for (const ImportedOrder &order : std::as_const(m_linked))
         successors << order.planned.order.Id;
@@ -415,48 +439,113 @@ void frmSchedule::FileImport::link(QStringList &faults) {
 
 // --- In whose place a row comes
 
-// Nothing: one of them has begun, or is somebody else's.
-frmSchedule::FileImport::Former *frmSchedule::FileImport::formerOf(const QString &orderId) {
-    if (!m_formers.contains(orderId)) {
-        Former former;
-        const bool mayReplace = findReplaced(orderId, former.left);
-        m_formers.insert(orderId, mayReplace ? std::optional(former) : std::nullopt);
+// Somebody has deleted them since the list was exported, or a plan is to be brought back.
+void frmSchedule::FileImport::findDeleted() {
+    const auto isNamed = [&](const sche &order) { return m_named.contains(order.Id); };
+    QStringList missing, names;
+    for (const QString &id : m_named.uniqueKeys()) {
+        if (!isThere(id))
+            missing << id;
     }
-    auto &former = m_formers[orderId];
-    return former ? &*former : nullptr;
+    if (missing.isEmpty())
+        return;
+    // What has ended long ago is history, and stays there.
+    for (const sche &order :
+         record::load<sche>({.table = u"Sche_h"_s, .where = u"Id IN (%1)"_s.arg(sqlTextList(missing))}))
+        m_deleted << order.Id;
+    requireAnswer();
+    QSet<QString> deleted;
+    for (const auto &[id, number] : m_named.asKeyValueRange()) {
+        if (isThere(id) || m_deleted.contains(id))
+            continue;
+        const Former &present = formerOf(number);
+        if (!present.locked.isEmpty() || !std::ranges::all_of(present.left, isNamed))
+            continue; // there is another one in its place
+        names << number;
+        deleted << id;
+    }
+    names.sort();
+    if (!names.isEmpty() &&
+        VarnekLan::ShowMessage(u"RestoreOrders"_s, VarnekLan::FirstNames(names)) != VarnekLan::Yes)
+        m_deleted += deleted;
 }
 
-bool frmSchedule::FileImport::findReplaced(const QString &orderId, QList<sche> &orders) const {
-    const auto mayReplace = [](const sche &order) {
-        return modMain::UserHasLineRole(Pers::SchedulesAreas, order.Id_Line)
-                   ? order.Status < Scst::Working
-                   : order.Status == Scst::Draft && order.Id_Author == program().person.Id;
+// An order whose only row has another number now may be the same one, or a new one that was made from it.
+void frmSchedule::FileImport::findRenumbered() {
+    QStringList names;
+    QHash<QString, QString> renumbered;
+    for (const QString &id : m_named.uniqueKeys()) {
+        const QString former = inCapitals(originalOf({.key = id, .wasExported = true}).OrderId);
+        const QString present = m_named.value(id);
+        if (m_named.count(id) != 1 || !isThere(id) || present == former || present.isEmpty())
+            continue;
+        names << former + u" → "_s + present;
+        renumbered.insert(id, former);
+    }
+    names.sort();
+    if (!names.isEmpty() &&
+        VarnekLan::ShowMessage(u"OrdersRecoded"_s, VarnekLan::FirstNames(names)) == VarnekLan::Yes)
+        m_renumbered = renumbered;
+}
+
+frmSchedule::FileImport::Former &frmSchedule::FileImport::formerOf(const QString &orderId) {
+    if (!m_formers.contains(orderId)) {
+        Former former;
+        findReplaced(orderId, former);
+        m_formers.insert(orderId, former);
+    }
+    return m_formers[orderId];
+}
+
+void frmSchedule::FileImport::findReplaced(const QString &orderId, Former &former) const {
+    const auto add = [&](const sche &order) {
+        const bool mayReplace = modMain::UserHasLineRole(Pers::SchedulesAreas, order.Id_Line)
+                                    ? order.Status < Scst::Working
+                                    : order.Status == Scst::Draft && order.Id_Author == program().person.Id;
+        (mayReplace ? former.left : former.locked) << order;
     };
     for (int row = 0; m_shown.contains(orderId) && row < int(f.m_orders.rows().size()); ++row) {
         const sche &shown = f.m_orders.order(row);
         if (shown.OrderId.compare(orderId, Qt::CaseInsensitive) != 0)
             continue;
-        if (!mayReplace(shown))
-            return false;
-        orders << shown;
+        add(shown);
     }
     const QList<sche> sameNumber = sche::GetScheIdAndStatusByOrderId(orderId);
     requireAnswer(); // else there would be two of them
     for (const sche &found : sameNumber) {
-        if (std::ranges::find(orders, found.Id, &sche::Id) != orders.end() || f.m_pending.isDeleted(found.Id))
+        if (f.m_orders.rowOf(found.Id) >= 0 || f.m_pending.isDeleted(found.Id))
             continue;
         sche stored;
-        if (!stored.GetRecordById(found.Id) || !mayReplace(stored))
-            return false;
-        orders << stored;
+        if (stored.GetRecordById(found.Id))
+            add(stored);
+        requireAnswer();
     }
-    return true;
+}
+
+// A row that was exported stands for its own order, another one for all that have its number.
+const sche *frmSchedule::FileImport::lockedFor(const Former &former, const ImportedOrder &row) const {
+    if (former.locked.isEmpty() || !row.wasExported || !isThere(row.key))
+        return former.locked.isEmpty() ? nullptr : &former.locked.first();
+    const auto own = std::ranges::find(former.locked, row.key, &sche::Id);
+    return own == former.locked.end() ? nullptr : &*own;
+}
+
+bool frmSchedule::FileImport::isThere(const QString &id) const {
+    return f.m_orders.rowOf(id) >= 0 || (m_originals.contains(id.toUpper()) && !f.m_pending.isDeleted(id));
 }
 
 // The order that the row was exported for, as the planner sees it. An empty one: there is none any more.
 sche frmSchedule::FileImport::originalOf(const ImportedOrder &row) const {
     const int shown = row.wasExported ? f.m_orders.rowOf(row.key) : -1;
     return shown >= 0 ? f.m_orders.order(shown) : m_originals.value(row.key.toUpper());
+}
+
+static void describePlace(PlannedOrder &planned) {
+    const auto descriptionOf = [](const QString &table, const QString &id) {
+        return id.isEmpty() ? QString() : VarnecPDB::LookupFieldValue(table, u"Id="_s + id, u"Desc"_s);
+    };
+    planned.texts.lineDescription = descriptionOf(u"Line"_s, planned.order.Id_Line);
+    planned.texts.machineDescription = descriptionOf(u"Mach"_s, planned.order.Id_Mach());
 }
 
 // Somebody may have put the machine into another area since the list was exported, and its orders with it.
@@ -468,8 +557,48 @@ void frmSchedule::FileImport::followMachine(ImportedOrder &row) const {
         return;
     requireAnswer();
     order.Id_Line = original.Id_Line;
-    row.planned.texts.lineDescription =
-        VarnecPDB::LookupFieldValue(u"Line"_s, u"Id="_s + order.Id_Line, u"Desc"_s);
+    describePlace(row.planned);
+}
+
+static void takeCycle(sche &order) {
+    const modMain::Cycle cycle = modMain::CycleOf(order.Id_Mach(), order.Id_Prod, order.PlannedDate());
+    order.CycleT = cycle.time;
+    order.CycleQ = cycle.quantity;
+    modGUI_Uti::ComputeScheduleTimes(order);
+}
+
+// The cycle in the list is that of the former machine and product, unless somebody has changed it, too.
+void frmSchedule::FileImport::takeStandard(ImportedOrder &row) const {
+    sche &order = row.planned.order;
+    const sche original = originalOf(row);
+    const bool isElsewhere = original.Id_Mach().compare(order.Id_Mach(), Qt::CaseInsensitive) != 0 ||
+                             original.Id_Prod.compare(order.Id_Prod, Qt::CaseInsensitive) != 0;
+    const bool isFormer = !original.Id.isEmpty() && isElsewhere &&
+                          qFuzzyCompare(original.CycleT, order.CycleT) &&
+                          qFuzzyCompare(original.CycleQ, order.CycleQ);
+    const auto cell = std::tuple(order.Id_Mach(), order.Id_Prod, order.CycleT, order.CycleQ);
+    if (order.Id_Mach().isEmpty() || (!isFormer && f.m_formerCycles.value(row.key) != cell))
+        return;
+    f.m_formerCycles.insert(row.key, cell);
+    takeCycle(order);
+}
+
+void frmSchedule::FileImport::checkStandard(const sche &order, const sche &former) {
+    const QString machine = order.Id_Mach();
+    if (!machine.isEmpty() && (machine != former.Id_Mach() || order.Id_Prod != former.Id_Prod) &&
+        !m_hasStandard[machine].contains(order.Id_Prod))
+        m_hasStandard[machine][order.Id_Prod] = modMain::MayMake(machine, order.Id_Prod, order.PlannedDate());
+}
+
+void frmSchedule::FileImport::tellMissingStandards() const {
+    QStringList all;
+    for (const auto &[machine, products] : m_hasStandard.asKeyValueRange()) {
+        if (const QStringList missing = products.keys(false); !missing.isEmpty())
+            all << VarnekLan::GetMessageText(u"ProductHasNoStandard"_s,
+                                             VarnekLan::FirstNames(missing).replace(u'\n', u", "_s), machine);
+    }
+    if (!all.isEmpty())
+        VarnekLan::ShowMessage(u"79"_s, all.size() == 1 ? all.first() : VarnekLan::FirstNames(all));
 }
 
 // Nothing: there is none any more.
@@ -488,12 +617,24 @@ std::optional<sche> frmSchedule::FileImport::takePlace(Former &former, const Imp
 bool frmSchedule::FileImport::import(ImportedOrder &row, const std::optional<sche> &replaced) {
     PlannedOrder &planned = row.planned;
     if (replaced && replaced->Id_Prod.compare(planned.order.Id_Prod, Qt::CaseInsensitive) == 0) {
-        planned.order = orderChanges::inPlaceOf(*replaced, planned.order);
+        planned.order = orderChanges::inPlaceOf(*replaced, planned.order, row.untold);
+        if (row.untold.contains("Id_Mach"))
+            describePlace(planned);
         planned.belongings = f.m_pending.belongingsOf(replaced->Id);
         if (f.m_orders.rowOf(replaced->Id) < 0)
             f.insertRow({.order = *replaced, .texts = planned.texts});
         f.replaceOrder(planned);
         return true;
+    }
+    if (replaced) {
+        planned.order.Status = replaced->Status;
+        orderChanges::keepUntold(*replaced, row.untold, planned.order);
+        if (row.untold.contains("Id_Mach"))
+            describePlace(planned);
+        if (row.untold.contains("CycleT") && !planned.order.Id_Mach().isEmpty())
+            takeCycle(planned.order);
+        else if (!row.untold.isEmpty())
+            modGUI_Uti::ComputeScheduleTimes(planned.order);
     }
     const sche original = originalOf(row);
     const bool isPart = m_replaces && original.OrderId == planned.order.OrderId;

@@ -164,7 +164,7 @@ void frmSchedule::openOrder(bool isNew) {
     const int row = isNew ? m_orders.grid()->row() : m_orders.singleMarkedRow();
     const bool hasRow = row >= 0 && row < m_orders.grid()->rows();
     if (!hasRow && !isNew) {
-        VarnekLan::ShowMessage(u"SelectInGrid"_s);
+        VarnekLan::ShowMessage(m_orders.markedRows().isEmpty() ? u"SelectInGrid"_s : u"NeedRowOnly1"_s);
         return;
     }
     const sche order = hasRow ? m_orders.order(row) : sche();

@@ -92,6 +92,15 @@ QHash<QString, AutoPlanner::MachineTimes> busyTimes(const QStringList &machines,
     return times;
 }
 
+// Does the plan put something there?
+bool isTaken(const sche &order, const AutoPlanner::Possibility &plan) {
+    const qint64 start = secondOf(order.TakenSince()), end = secondOf(order.TakenUntil());
+    return std::ranges::any_of(plan.tasks, [&](const AutoPlanner::Placed &placed) {
+        return placed.machine.compare(order.Id_Mach(), Qt::CaseInsensitive) == 0 && placed.start < end &&
+               start < placed.end;
+    });
+}
+
 QString pendingOn(const QStringList &machines) {
     return u"Status<4 AND LEFT(MachDate,CHAR_LENGTH(MachDate)-14) IN (%1)"_s.arg(sqlTextList(machines));
 }
@@ -194,8 +203,8 @@ QList<sche> frmSchedule::ordersNow(const QString &condition) const {
     return orders + m_pending.orders();
 }
 
-// What waits for one of these orders goes behind it, as far as it has not begun and may be changed.
-QStringList frmSchedule::ArrangeByLinks(const QStringList &orders) {
+// What waits for one of these orders, as it would be behind it, as far as it has not begun.
+QList<sche> frmSchedule::followersBehind(const QStringList &orders) {
     struct Follower {
         int task;
         QVariant start;
@@ -219,7 +228,7 @@ QStringList frmSchedule::ArrangeByLinks(const QStringList &orders) {
         return secondOf(modScheOperations::EndWhenMoved(order, stampOf(start)));
     };
     const ScopedValue changing(m_isChanging, true);
-    QStringList moved;
+    QList<sche> moved;
     bool isPossible = true;
     for (const QString &order : orders)
         isPossible &= g2aGantt1->arrangeFrom(g2aGantt1->findRow(order), shareMachine, endOf) >= 0;
@@ -229,19 +238,27 @@ QStringList frmSchedule::ArrangeByLinks(const QStringList &orders) {
         if (start == one.start.toDateTime())
             continue;
         const int row = rowOfTask(one.task);
-        if (row < 0 || m_orders.order(row).Status > Scst::Scheduled) {
-            g2aGantt1->setBarValue(one.task, ui::GanttChart::BarStart, one.start);
-            g2aGantt1->setBarValue(one.task, ui::GanttChart::BarEnd, one.end);
+        g2aGantt1->setBarValue(one.task, ui::GanttChart::BarStart, one.start);
+        g2aGantt1->setBarValue(one.task, ui::GanttChart::BarEnd, one.end);
+        if (row < 0 || m_orders.order(row).Status > Scst::Scheduled)
             continue;
-        }
-        changeRow(orderAt(one.task), [&](sche &order) {
-            planAt(order, VarnekUtiCommon::DateToStamp(start), VarnekUtiCommon::DateToStamp(end));
-        });
-        moved << m_orders.order(row).OrderId;
+        moved << m_orders.order(row);
+        planAt(moved.last(), VarnekUtiCommon::DateToStamp(start), VarnekUtiCommon::DateToStamp(end));
     }
     g2aGantt1->forgetSteps();
     if (!isPossible)
         VarnekLan::ShowMessage(u"PlanImpossible"_s);
+    return moved;
+}
+
+// What may be changed goes there.
+QStringList frmSchedule::ArrangeByLinks(const QStringList &orders) {
+    const ScopedValue changing(m_isChanging, true);
+    QStringList moved;
+    for (const sche &behind : followersBehind(orders)) {
+        changeRow(behind.Id, [&](sche &order) { order = behind; });
+        moved << behind.OrderId;
+    }
     return moved;
 }
 
@@ -279,7 +296,6 @@ void frmSchedule::PlanAutomatically() {
     const int mayChange = VarnekLan::ShowMessage(u"CanWorkOrdersChangeOfProcess"_s);
     if (mayChange == VarnekLan::Cancel)
         return;
-    ArrangeByLinks(m_orders.markedOrders());
     const QString title = VarnekLan::TranslateText(u"StartPlanningDatetime"_s);
     const QDateTime now = Regional::SafeNow();
     const EntryAnswer start = the<frmEnterNumber>().InputForm(
@@ -312,14 +328,29 @@ void frmSchedule::PlanAutomatically() {
         machines.removeDuplicates();
         QList<sche> others = ordersNow(pendingOn(machines));
         others.removeIf([&](const sche &order) { return planned.contains(order.Id); });
-        AutoPlanner planner(from->toSecsSinceEpoch(), busyTimes(machines, others), tasks);
+        // What waits for them makes room.
+        QHash<QString, sche> behind;
+        for (const sche &follower : followersBehind(m_orders.markedOrders())) {
+            if (!planned.contains(follower.Id))
+                behind.insert(follower.Id.toUpper(), follower);
+        }
+        QList<sche> withRoom = others;
+        for (sche &order : withRoom)
+            order = behind.value(order.Id.toUpper(), order);
+        AutoPlanner planner(from->toSecsSinceEpoch(), busyTimes(machines, withRoom), tasks);
         QElapsedTimer used;
         used.start();
         search(planner, m_mostPossibilities);
         if (m_stops || !improve(planner, used.elapsed()))
             return;
-        ApplyPlanPossibility(tasks, planner.possibilities()[AutoPlanner::best(planner.possibilities())]);
-        ArrangeByLinks(planned); // those that were not chosen
+        const AutoPlanner::Possibility &plan =
+            planner.possibilities()[AutoPlanner::best(planner.possibilities())];
+        ApplyPlanPossibility(tasks, plan);
+        for (const sche &follower : std::as_const(behind)) {
+            if (isTaken(m_orders.order(m_orders.rowOf(follower.Id)), plan))
+                changeRow(follower.Id, [&](sche &order) { order = follower; });
+        }
+        ArrangeByLinks(m_orders.markedOrders());
         m_pending.noteRoom(planned, machines, others);
     } catch (const RunTimeError &failure) {
         VarnekLan::ShowMessage(u"79"_s, QString::fromUtf8(failure.what()));

@@ -76,14 +76,28 @@ QString orderChanges::withSeconds(const QString &imported, const QString &stored
     return imported.endsWith("00"_L1) && imported.left(minutes) == stored.left(minutes) ? stored : imported;
 }
 
-sche orderChanges::inPlaceOf(const sche &former, const sche &imported) {
+void orderChanges::keepUntold(const sche &former, QByteArrayList untold, sche &order) {
+    if (untold.contains("Id_Mach") && !former.Id_Mach().isEmpty()) {
+        order.MachDate = former.Id_Mach() + order.PlannedDate();
+        order.Id_Line = former.Id_Line;
+    }
+    if (order.Id_Mach().compare(former.Id_Mach(), Qt::CaseInsensitive) != 0 ||
+        order.Id_Prod.compare(former.Id_Prod, Qt::CaseInsensitive) != 0) // it has the standard there
+        untold.removeIf([](const QByteArray &column) { return cycle.contains(column); });
+    copy(untold, former, order);
+}
+
+sche orderChanges::inPlaceOf(const sche &former, const sche &imported, const QByteArrayList &untold) {
     sche order = imported;
+    keepUntold(former, untold, order);
     order.setPlannedDate(withSeconds(order.PlannedDate(), former.PlannedDate()));
     order.DueDate = withSeconds(order.DueDate, former.DueDate);
     copy(notPlanned + progress + QByteArrayList{"QT", "DisableNotif", "Planning"}, former, order);
     if (!touches(columns(former, order, false), endFollowsFrom))
         copy(former.DueDateCalc && order.DueDateCalc ? estimated + QByteArrayList{"DueDate"} : estimated, former,
              order);
+    else if (!untold.isEmpty())
+        modScheOperations::EstimateAgain(order);
     return order;
 }
 

@@ -3,6 +3,8 @@
 #include "core/lang/VarnekLan.h"
 #include "core/system/ProgramState.h"
 
+#include <QRegularExpression>
+
 using namespace Qt::StringLiterals;
 
 namespace modMain {
@@ -43,6 +45,12 @@ QString valueTypeName(int type) {
 
 void GetValueTypeText(int type) {
     VarnekLan::ShowMessage(u"VALTYPE"_s, valueTypeName(type));
+}
+
+QString asThousands(const QString &number) {
+    static const QRegularExpression oneGroup(uR"(^([1-9]\d{0,2})[.,](\d{3})$)"_s);
+    const auto grouped = oneGroup.match(number.trimmed());
+    return grouped.captured(1) + grouped.captured(2);
 }
 
 } // namespace modMain

@@ -9,5 +9,7 @@ void FilterTextChars(ui::TextBox &box);
 QString valueTypeName(int type); // VarnekUtiCommon::ValueType in the person's words
 // Tells the user which type of value belongs into a box.
 void GetValueTypeText(int type);
+// "1.600" is read as a fraction, but may be meant as thousands: "1600". Empty for what can't be meant so.
+QString asThousands(const QString &number);
 
 } // namespace modMain

@@ -4,6 +4,7 @@
 #include "core/db/requireAnswer.h"
 #include "core/lang/VarnekLan.h"
 #include "core/localstore/VarnecPDB.h"
+#include "core/system/ProgramState.h"
 #include "data/machine/Mach.h"
 #include "data/machine/Mapr.h"
 #include "data/machine/Mtp1.h"
@@ -174,6 +175,15 @@ modMain::StandardResult modMain::CreateProductionRecord(const StandardRequest &r
     result.recordId =
         EnsureStandard(request.machine, result.timeUsage, request.product, moment, result.error);
     return result.recordId.isEmpty() ? failed(StandardResult::NotCreated) : result;
+}
+
+bool modMain::MayMake(const QString &machine, const QString &product, const QString &planned) {
+    return program().options.GenAutoMTP != 0 ||
+           CreateProductionRecord({.machine = machine,
+                                   .product = product,
+                                   .dateTime = std::max(planned, VarnekUtiCommon::GetNowStamp()),
+                                   .allowCreate = false})
+                   .code != StandardResult::MayNotCreate;
 }
 
 bool modMain::GetProductWeightAndEquiv(const QString &machine, const QString &product,

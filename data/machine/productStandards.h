@@ -56,5 +56,7 @@ struct StandardResult {
 };
 // Finds the standard of a product on a machine at a moment, or makes one.
 StandardResult CreateProductionRecord(const StandardRequest &request);
+// Could an order that is planned then start? It has a standard, or gets one by itself.
+bool MayMake(const QString &machine, const QString &product, const QString &planned);
 
 } // namespace modMain

@@ -65,6 +65,25 @@ TEST_F(RecordingTest, UnlikelyQuantitiesAreAskedAbout) {
     EXPECT_EQ(made(orderId), before + 2);
 }
 
+// Some put a point between the thousands, others weigh.
+TEST_F(RecordingTest, AFractionIsAskedAboutWhereOnlyWholePiecesWereMade) {
+    answers = {VarnekLan::No};
+    willType({u"1.200"_s});
+    press(u"cmdIns1Prod"_s);
+    EXPECT_EQ(told.size(), 1);
+    EXPECT_EQ(ownRecords(), u""_s);
+    told.clear();
+    rows(u"UPDATE z9tspr SET QT=QT+0.25 WHERE MachDate LIKE 'PK01%'"_s);
+    willType({u"1.200"_s});
+    press(u"cmdIns1Prod"_s);
+    EXPECT_EQ(told, QStringList());
+    EXPECT_EQ(ownRecords(), orderId + u"\tBOX100\t1.2\t1.2"_s);
+    rows(u"UPDATE z9tspr SET QT=0 WHERE MachDate LIKE 'PK01%'"_s);
+    willType({u"1.300"_s});
+    press(u"cmdIns1Prod"_s);
+    EXPECT_EQ(told, QStringList()) << "what began the order is no quantity";
+}
+
 // The finger has hit a key too many. Lots that are typed one after the other share the time.
 TEST_F(RecordingTest, MoreThanTheMachineCanHaveMadeIsAskedAbout) {
     const auto ago = [](int minutes) {

@@ -1,5 +1,6 @@
 // A plan that goes out as a file comes back the same, however often.
 #include "platform/regional.h"
+#include "scheduling/OrderImport.h"
 #include "scheduling/frmSchedule.h"
 #include "scheduling/scheduleCsv.h"
 #include "tests/scheduling/PlannerTest.h"
@@ -247,6 +248,140 @@ TEST_F(OrderFilesTest, SecondsThatASpreadsheetLeavesOutStay) {
     });
     importPlan();
     EXPECT_EQ(plan(), before);
+}
+
+// Others see 1600 as 1.600, and nobody has changed it. 1.250 may be kilograms.
+TEST_F(OrderFilesTest, ASpreadsheetMayPutPointsBetweenTheThousands) {
+    database().run(u"UPDATE z9sche SET Target=1600 WHERE Id='a'"_s);
+    exportPlan();
+    changeFile(
+        [](QString &text) { text.replace(u";1600;"_s, u";1.600;"_s).replace(u";40.5;"_s, u";1.250;"_s); });
+    for (const int answer : {VarnekLan::No, VarnekLan::Yes}) {
+        database().run(u"UPDATE z9sche SET Target=40.5 WHERE Id='b'"_s);
+        press(u"cmdSearch"_s);
+        messages.texts.clear();
+        messages.answers = {VarnekLan::No, answer};
+        form.ImportCsvFile(path);
+        press(u"cmdApply"_s);
+        EXPECT_EQ(messages.texts.filter(u"1250"_s).size(), 1) << messages.texts.join(u'|').toStdString();
+        EXPECT_EQ(database().run(u"SELECT Target FROM z9sche WHERE Id IN ('a','b') ORDER BY Id"_s),
+                  answer == VarnekLan::Yes ? u"1600\n1250\n"_s : u"1600\n1.25\n"_s);
+    }
+}
+
+// The file goes on being used: its cycle stays that of the former machine, until somebody types another one.
+TEST_F(OrderFilesTest, AnOrderGetsTheCycleOfItsNewMachine) {
+    exportPlan();
+    changeFile([](QString &text) { text.replace(u"\"M1\""_s, u"\"M10\""_s); });
+    const auto cycle = [] { return database().run(u"SELECT MachDate,CycleT FROM z9sche WHERE Id='a'"_s); };
+    for (int i = 0; i < 2; ++i) {
+        importPlan();
+        EXPECT_EQ(cycle(), u"M1020300105080000\t5\n"_s) << messages.texts.join(u'|').toStdString();
+        EXPECT_EQ(messages.texts.filter(u"M10 has no standard"_s).size(), 1);
+    }
+    changeFile([](QString &text) { text.replace(u";0.0004;"_s, u";7;"_s); });
+    importPlan();
+    EXPECT_EQ(cycle(), u"M1020300105080000\t7\n"_s);
+}
+
+// For another product it becomes another order: the file still names the former one.
+TEST_F(OrderFilesTest, AnOrderGetsTheCycleOfItsNewProduct) {
+    exportPlan();
+    changeFile([](QString &text) { text.replace(u";P1;"_s, u";P2;"_s); });
+    for (int i = 0; i < 2; ++i) {
+        importPlan();
+        EXPECT_EQ(database().run(u"SELECT MachDate,CycleT FROM z9sche WHERE Id_Prod='P2' ORDER BY 1"_s),
+                  u"M1020300105090000\t5\nM120300105080000\t10\n"_s)
+            << messages.texts.join(u'|').toStdString();
+    }
+    EXPECT_EQ(messages.texts.filter(u"has no standard"_s).size(), 1) << "for both machines";
+}
+
+TEST_F(OrderFilesTest, AnOrderWithAnotherCodeIsTheSameOrANewOne) {
+    exportPlan();
+    changeFile([](QString &text) { text.replace(u"WO-7-20"_s, u"WO-9-20"_s); });
+    const auto codes = [] { return database().run(u"SELECT Id='c' FROM z9sche WHERE OrderId='WO-9-20'"_s); };
+    press(u"cmdSearch"_s);
+    messages.answers = {VarnekLan::No, VarnekLan::No};
+    form.ImportCsvFile(path);
+    EXPECT_EQ(messages.texts.filter(u"WO-7-20 → WO-9-20"_s).size(), 1)
+        << messages.texts.join(u'|').toStdString();
+    messages.answers = {VarnekLan::Yes}; // discards it
+    press(u"cmdCancel"_s);
+    EXPECT_EQ(codes(), QString());
+    form.ShowIt({});
+    importPlan();
+    EXPECT_EQ(codes(), u"1\n"_s) << messages.texts.join(u'|').toStdString();
+}
+
+TEST_F(OrderFilesTest, WhatOthersHaveDeletedComesBackOnlyWhenThePlannerWantsIt) {
+    exportPlan();
+    database().run(u"DELETE FROM z9sche WHERE Id='d'"_s);
+    for (const int answer : {VarnekLan::No, VarnekLan::Yes}) {
+        press(u"cmdSearch"_s);
+        messages.answers = {VarnekLan::No, answer};
+        form.ImportCsvFile(path);
+        EXPECT_TRUE(messages.texts.last().contains(u"GROß高-10"_s)) << messages.texts.last().toStdString();
+        press(u"cmdApply"_s);
+        EXPECT_EQ(database().run(u"SELECT COUNT(*) FROM z9sche WHERE OrderId LIKE 'GRO%'"_s),
+                  answer == VarnekLan::Yes ? u"1\n"_s : u"0\n"_s);
+    }
+}
+
+TEST_F(OrderFilesTest, WhatIsHistoryStaysThere) {
+    exportPlan();
+    database().run(u"INSERT INTO z9sche_h SELECT * FROM z9sche WHERE Id='d';DELETE FROM z9sche WHERE Id='d'"_s);
+    importPlan();
+    EXPECT_EQ(messages.texts.size(), 1) << messages.texts.join(u'|').toStdString();
+    EXPECT_EQ(database().run(u"SELECT COUNT(*) FROM z9sche"_s), u"3\n"_s);
+}
+
+TEST_F(OrderFilesTest, PartsChangeBesideOneThatRuns) {
+    database().run(u"UPDATE z9sche SET Status=2,Started='20240101080000' WHERE Id='b'"_s);
+    exportPlan();
+    changeFile([](QString &text) { text.replace(u";60;"_s, u";30;"_s); });
+    importPlan();
+    EXPECT_EQ(database().run(u"SELECT Target FROM z9sche WHERE Id IN ('a','b') ORDER BY Id"_s),
+              u"30\n40.5\n"_s)
+        << messages.texts.join(u'|').toStdString();
+}
+
+// With codes, products, quantities and dates alone.
+TEST_F(OrderFilesTest, AListOfOnesOwnChangesOnlyWhatItNames) {
+    database().run(u"UPDATE z9sche SET OrderId='X-1',SetupTime=1200 WHERE Id='a'"_s);
+    QStringList cells(OrderImport::columns);
+    cells[0] = u"L1"_s;
+    cells[4] = u"X-1"_s;
+    cells[6] = u"30"_s;
+    cells[7] = u"05/01/2030 08:00"_s;
+    cells[8] = u"06/01/2030 00:00"_s;
+    cells[15] = u"P1"_s;
+    const QStringList titles(OrderImport::columns, u"title"_s);
+    const auto import = [&] {
+        ASSERT_TRUE(modGUI_Uti::WriteLinesToFile(path, {titles.join(u';'), cells.join(u';')}));
+        importPlan();
+    };
+    const auto order = [] {
+        return database().run(
+            u"SELECT MachDate,Target,CycleT,SetupTime,Ref FROM z9sche WHERE OrderId='X-1'"_s);
+    };
+    import();
+    EXPECT_EQ(order(), u"M120300105080000\t30\t0.0004\t1200\tR 1\n"_s)
+        << messages.texts.join(u'|').toStdString();
+    cells[2] = u"M10"_s;
+    cells[9] = u"0:30"_s;
+    import();
+    EXPECT_EQ(order(), u"M1020300105080000\t30\t5\t1800\tR 1\n"_s);
+    // Also where it names another product.
+    cells[2] = cells[9] = QString();
+    cells[15] = u"P2"_s;
+    import();
+    EXPECT_EQ(order(), u"M1020300105080000\t30\t5\t1800\tR 1\n"_s);
+    cells[10] = u"8"_s;
+    cells[11] = u"1"_s;
+    cells[15] = u"RØR/高"_s;
+    import();
+    EXPECT_EQ(order(), u"M1020300105080000\t30\t8\t1800\tR 1\n"_s);
 }
 
 } // namespace

@@ -77,6 +77,20 @@ TEST_F(OrderDialogTest, HandsOverANewOrder) {
     EXPECT_EQ(database().run(u"SELECT COUNT(*) FROM z9sche"_s), u"0\n"_s);
 }
 
+TEST_F(OrderDialogTest, AsksOnceWhetherThreeDecimalsAreThousands) {
+    fillNew();
+    type(u"txtTarget"_s, u"1.234"_s);
+    box(u"txtDueDateDate"_s).setText(u"soon"_s);
+    messages.answers = {VarnekLan::No};
+    accept();
+    EXPECT_EQ(messages.texts.size(), 2);
+    box(u"txtDueDateDate"_s).setText(u"03/05/2024"_s);
+    accept();
+    EXPECT_EQ(messages.texts.filter(u"1234"_s).size(), 1) << messages.texts.join(u'|').toStdString();
+    ASSERT_EQ(screen.added.size(), 1);
+    EXPECT_EQ(screen.added[0].order.Target, 1.234);
+}
+
 TEST_F(OrderDialogTest, TheEndIsThatOfTheChosenProduct) {
     open(frmScheduleEdit::New);
     type(u"txtDate"_s, u"02/05/2040"_s);

@@ -563,27 +563,35 @@ TEST_F(PlanTest, WhatWaitsEndsLaterWhenSomebodyClosesTheMachineMeanwhile) {
     clockwork::unfreeze();
 }
 
-TEST_F(PlanTest, PutsOrdersBehindThoseThatTheyWaitForBeforeItPlans) {
+TEST_F(PlanTest, PutsOrdersBehindThoseThatTheyWaitForWhenThoseArePlanned) {
     plan(u"O4"_s, u"M1020240503090000"_s, u"D-10"_s, Scst::Working, u"4"_s);
     database().run(u"INSERT INTO z9scsc (Id_Sche,Id_Pred,Type) VALUES ('O2','O1',1),('O4','O1',1);"
+                   "INSERT INTO z9mtp2 (Id,CycleT,CycleQ) VALUES ('M1-0-P1-20240101000000',10,1);"
                    "UPDATE z9sche SET EstiDateTime='20240503100000' WHERE Id='O1'"_s);
     form.ShowIt({.line = u"L1"_s});
     search();
     select(0);
+    const QString before = column(sche::ColMachDate);
     willType({u"06/05/2024 08:00:00"_s, u"0"_s}); // no plan is wanted
     press(u"cmdReschedule"_s);
-    EXPECT_EQ(column(sche::ColMachDate), u"M120240502080000 M120240503100000 M1020240503090000"_s)
-        << messages.texts.join(u'|').toStdString();
-    press(u"cmdApply"_s);
-    EXPECT_EQ(read(u"O2"_s).EstiDateTime, u"20240503140000"_s);
-    EXPECT_EQ(read(u"O4"_s).PlannedDate(), u"20240503090000"_s); // it runs
-
-    // Also behind the time that was found.
-    database().run(u"INSERT INTO z9mtp2 (Id,CycleT,CycleQ) VALUES ('M1-0-P1-20240101000000',10,1)"_s);
+    EXPECT_EQ(column(sche::ColMachDate), before);
+    EXPECT_FALSE(canApply());
+    const auto planFrom = [&](const QString &start) {
+        willType({start, u"50"_s, u"0"_s});
+        press(u"cmdReschedule"_s);
+        return column(sche::ColMachDate);
+    };
+    EXPECT_EQ(planFrom(u"03/05/2024 00:00:00"_s), u"M120240503000000 M120240503080000 M1020240503090000"_s)
+        << "it ends before they begin";
+    press(u"cmdCancel"_s);
+    form.ShowIt({.line = u"L1"_s});
+    search();
     select(0);
-    willType({u"06/05/2024 08:00:00"_s, u"50"_s, u"0"_s});
-    press(u"cmdReschedule"_s);
-    EXPECT_EQ(column(sche::ColMachDate), u"M120240506080000 M120240506081640 M1020240503090000"_s);
+    EXPECT_EQ(planFrom(u"03/05/2024 08:00:00"_s), u"M120240503080000 M120240503100000 M1020240503090000"_s)
+        << "what waits makes room";
+    EXPECT_EQ(planFrom(u"06/05/2024 08:00:00"_s), u"M120240506080000 M120240506081640 M1020240503090000"_s);
+    press(u"cmdApply"_s);
+    EXPECT_EQ(read(u"O4"_s).PlannedDate(), u"20240503090000"_s); // it runs
 }
 
 // It plans only drafts, and names what it leaves out and what it moves besides.
@@ -777,7 +785,8 @@ TEST_F(PlanTest, ImportsOrdersFromAFile) {
     };
     form.ShowIt({.line = u"L1"_s});
     search();
-    database().run(u"INSERT INTO z9prod (Id) VALUES ('P#1')"_s); // by another system
+    database().run(u"INSERT INTO z9prod (Id) VALUES ('P#1');" // by another system
+                   "INSERT INTO z9mtp2 (Id,CycleT,CycleQ) VALUES ('M1-0-P1-20240101000000',10,1)"_s);
     // A-10 is replaced; B-10 is only scheduled, C-10 has ended.
     messages.answers = {VarnekLan::No};
     import({row(u"a-10"_s, u"old"_s, u"1"_s), row(u"a-10"_s, u"new"_s, u"1"_s),
