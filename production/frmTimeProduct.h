@@ -125,6 +125,8 @@ private:
     void startAnew(); // the entries, too
     void unselectRows();
     void LoadRowIntoEntry(int row, QString standard = {}); // empty: the one of that moment
+    bool showFields(const ListedProduction &record, QString standard = {}); // true: one is a link
+    void showCommon(const QList<ListedProduction> &records);
     void OfferRunningOrder(const ListedProduction &record);
     void addRow(const ListedProduction &added);
     void showNewRows(const modScheOperations::ProductionEntry &entry);
@@ -199,7 +201,6 @@ private:
                     const std::function<bool(PreparedProduction &)> &complete, bool automatic = false);
     bool isMeant(bool isTyped,
                  const QStringList &quantities) const; // or the person doesn't want to insert them
-    void leaveDeletedRecord();
     bool findOrder(const QString &stamp, bool standsForOthers, sche &order);
     void insertFromEntries();
     bool isGrouper(const QString &stamp) const;
@@ -220,14 +221,26 @@ private:
     void followChange(const ChangedProduction &change, const QString &standard, bool fieldsChanged);
     std::optional<ChangedFields> ChangeOrderFields(const ListedProduction &record, const QString &timeUsage,
                                                    const QString &stamp, bool isEmpty, bool &hasLeft);
-    bool countsForOrder(const QString &stamp); // or the person says that it needn't
+    // Or the person says that they needn't.
+    bool countsForOrder(const QString &orderId, const QString &stamp);
+    // Without a new order they keep theirs.
+    bool countForOrders(QList<ListedProduction> records, const std::optional<QString> &newOrder);
     bool isWithinLimits(const Tspr &before, const Tspr &after);
     void propagate(const Tspr &record, const QString &standard, const QString &detail);
     void modifyMany(const QList<ListedProduction> &records);
     bool takeOverFromOrder(const ListedProduction &record, const QString &timeUsage,
                            ChangedProduction &change);
 
-    void deleteSelected(); // frmTimeProduct_delete.cpp
+    // --- Deleting (frmTimeProduct_delete.cpp)
+    struct Deleted {
+        ListedProduction record;
+        FieldSet fields;
+        bool isReplaced = false; // as the person has said
+        FieldAnswers fieldsFor(const QString &product) const;
+    };
+    void deleteSelected();
+    void showDeleted(const Deleted &deleted);
+    void leaveDeletedRecord();
 
     ui::Label *lblTeam = nullptr;
     MarkedGrid *mshProducts = nullptr;
@@ -270,6 +283,7 @@ private:
     bool m_isAtWork = false;     // a command, which may ask something: the entries stay until it has ended
     bool m_followsLater = false; // and then go on to what the machine makes
     bool m_isTimeTyped = false; // else the entry shows the time of a record, or of when it was filled
+    std::optional<Deleted> m_deleted; // just now: the entries are for the same again
     bool m_isCounted = false;   // somebody has typed a quantity, perhaps the same as before
     bool m_hasChosen = false;   // the person has selected the record; else it is the one just made
     ScreenReader m_making;      // what the machine makes

@@ -3,6 +3,7 @@
 #include "core/db/requireAnswer.h"
 #include "core/lang/VarnekLan.h"
 #include "core/lang/confirmDeletion.h"
+#include "core/system/ScopeGuard.h"
 #include "core/ui/gridBars.h"
 #include "data/machine/Macs.h"
 #include "data/recordTexts.h"
@@ -32,6 +33,7 @@ void frmTimeProduct::deleteSelected() {
         return;
 
     readRules();
+    const Deleted deleted{records.first(), modFields::fields()};
     const std::optional<Making> making = followMachineNow();
     if (!making)
         return;
@@ -69,12 +71,60 @@ void frmTimeProduct::deleteSelected() {
         Macs::QuickUpdSet(StrId_Process, 0, true);
     tellChanged(firstChanged);
     startAnew();
-    // Who may not change quantities enters the record again: at its time, unless the present one will do.
-    if (records.size() == 1 && (making->hasLeft || !BolCurrentPeriod)) {
-        SetTimeBox(firstChanged);
-        m_isTimeTyped = true;
-    }
+    // What the machine makes from now on is no quantity: whoever takes that back goes on as before.
+    const bool isOfBefore = making->hasLeft || !BolCurrentPeriod;
+    if (records.size() == 1 && (isOfBefore || deleted.record.Qt != 0))
+        showDeleted(deleted);
     modGUI_Uti::SafeSetFocus(txtQ(0)); // else Enter would close the window
     if (isOutdated)
         reload();
+}
+
+// Who may not change quantities enters the record again: as it was.
+void frmTimeProduct::showDeleted(const Deleted &deleted) {
+    const ScopedValue filling(BolFilling, true);
+    txtProductId->setText(deleted.record.Id_Prod);
+    txtProductId_LostFocus();
+    txtPN->setText(deleted.record.PN);
+    StrLastOrder = txtPN->text();
+    SetTimeBox(deleted.record.DateTime());
+    m_isTimeTyped = true;
+    m_deleted = deleted;
+    m_entries.remember();
+}
+
+// Also what is empty there. Another product has its own weight and the like.
+FieldAnswers frmTimeProduct::Deleted::fieldsFor(const QString &product) const {
+    FieldAnswers answers;
+    for (const Field &field : fields) {
+        const QStringList texts = field.ValueTexts.isEmpty() ? QStringList(QString()) : field.ValueTexts;
+        if (product == record.Id_Prod || (field.hasValue() && texts != QStringList(field.Values)))
+            answers.append({field.Id, field.Var, texts});
+    }
+    return answers;
+}
+
+// Does the quantity that was typed replace the deleted one? Else it was made since.
+void frmTimeProduct::leaveDeletedRecord() {
+    const bool asks =
+        BolCurrentPeriod && m_deleted && !m_deleted->isReplaced && !ShownTexts::isTyped(txtTime);
+    const bool isCounted = std::ranges::any_of(txtQ, ShownTexts::isTyped);
+    if (asks && !isCounted && ShownTexts::isTyped(txtProductId))
+        SetTimeBox(); // the machine makes another product from now on
+    if (!asks || !isCounted)
+        return;
+    const ListedProduction &record = m_deleted->record;
+    QStringList names{modMain::DateWithMidnight(record.DateTime()), record.Id_Prod, record.PN};
+    names.removeAll(QString());
+    m_deleted->isReplaced =
+        VarnekLan::ShowMessage(u"ReplacesDeleted"_s, names.join(u", "_s)) != VarnekLan::No;
+    if (m_deleted->isReplaced)
+        return;
+    SetTimeBox();
+    if (BytProdType == modMain::GoodProduct)
+        return;
+    const QString bad = txtProductId->text(); // as if it was typed: the machine makes good ones
+    txtProductId->setText({});
+    ShownTexts::remember(txtProductId);
+    txtProductId->setText(bad);
 }

@@ -81,7 +81,7 @@ void frmTimeProduct::txtProductId_LostFocus() {
     BytProdType = *type;
     StrLastProductId = txtProductId->text();
     // Scrap that was typed for something new is none of these pieces; a record keeps its own.
-    if (becomesGood && !BolFilling && selectedRecords().isEmpty() &&
+    if (becomesGood && !BolFilling && !m_deleted && selectedRecords().isEmpty() &&
         !CurrentPerson().HasRole(Pers::Supervisor))
         ClearQuantities();
     if (lblTarget->visible())
@@ -115,6 +115,7 @@ void frmTimeProduct::leaveOrder() {
 void frmTimeProduct::SetTimeBox(const QString &stamp) {
     showMoment(txtTime, stamp);
     m_isTimeTyped = false;
+    m_deleted.reset();
 }
 
 void frmTimeProduct::timeChanged() {
@@ -161,6 +162,7 @@ void frmTimeProduct::ClearQuantities() {
     } else {
         txtTime->setText({});
         m_isTimeTyped = false;
+        m_deleted.reset();
         lblTarget->setCaption(u"0"_s);
     }
     for (ui::TextBox *quantity : txtQ)

@@ -210,7 +210,8 @@ void frmTimeProduct::rowPressed(int row, int col, int shift) {
             for (ui::TextBox *entry : {txtTime, txtQ(0), txtQ(1), txtQ(2)}) {
                 entry->setText({});
                 ShownTexts::remember(entry);
-            } // an order may have been typed for all of them
+            }
+            showCommon(selected);
             EnableEntryBoxes(false);
             const bool mayChange =
                 !m_showsPaused && std::all_of(selected.begin(), selected.end(), [this](const auto &record) {
@@ -253,6 +254,52 @@ bool frmTimeProduct::selectRecord(const QString &id) {
     return true;
 }
 
+// An order and fields may have been typed for all of them. What is typed into an empty field is for each.
+void frmTimeProduct::showCommon(const QList<ListedProduction> &records) {
+    if (std::ranges::find(records, txtPN->text(), &Tspr::PN) == records.end())
+        ShownTexts::show(txtPN, records.first().PN);
+    if (m_fields.ValidateFieldValue()) // it stays in the box
+        return;
+    const auto good = std::ranges::find(records, int(modMain::GoodProduct), &ListedProduction::prodType);
+    if (modFields::fields().isEmpty() && good != records.end()) // scrap was selected first
+        showFields(*good);
+    QStringList ids;
+    for (const ListedProduction &record : records)
+        ids << record.Id;
+    try {
+        const auto stored = modFields::ReadFieldValuesOf(ids, modFields::fields(), u"ProF"_s, u"PrFi"_s);
+        for (qsizetype i = 0; i < modFields::fields().size(); ++i) {
+            Field &field = modFields::fields()[i];
+            const auto isOther = [&](const FieldSet &own) {
+                return modFields::comparable(own[i].ValueTexts) != modFields::comparable(field.LoadedTexts);
+            };
+            if (!field.isChanged() && std::ranges::any_of(stored, isOther)) {
+                field.ValueTexts.clear();
+                field.LoadedTexts.clear();
+            }
+        }
+    } catch (const RunTimeError &) { // then the first one's are shown
+    }
+    m_fields.RefreshFieldsPanel(StrId_Process);
+}
+
+// Nothing is known of a standard: the one of that moment counts.
+bool frmTimeProduct::showFields(const ListedProduction &record, QString standard) {
+    if (standard.isEmpty())
+        standard = Mtp2::GetId(StrId_Process, TimeUsageForStandards(StrId_Process, record.DateTime()),
+                               record.Id_Prod, record.DateTime());
+    m_leftFields.reset();
+    const bool isArchived = realTime::isArchived(u"TSPR"_s, record.Id, record.DateTime());
+    const bool hasLinks = modFields::PrepareOwnerFields({.values = isArchived ? u"PrFi_h"_s : u"PrFi"_s,
+                                                         .owner = record.Id_Prod,
+                                                         .owner2 = standard,
+                                                         .record = record.Id,
+                                                         .machine = StrId_Process});
+    m_fields.RefreshFieldsPanel(StrId_Process);
+    modFields::PushFieldSet(this);
+    return hasLinks;
+}
+
 void frmTimeProduct::LoadRowIntoEntry(int row, QString standard) {
     const ScopedValue filling(BolFilling, true);
     const ListedProduction record = listed(row);
@@ -274,18 +321,7 @@ void frmTimeProduct::LoadRowIntoEntry(int row, QString standard) {
     if (lblTarget->visible())
         ShowTarget();
 
-    if (standard.isEmpty())
-        standard = Mtp2::GetId(StrId_Process, TimeUsageForStandards(StrId_Process, record.DateTime()),
-                               record.Id_Prod, record.DateTime());
-    m_leftFields.reset();
-    const bool isArchived = realTime::isArchived(u"TSPR"_s, record.Id, record.DateTime());
-    const bool hasLinks = modFields::PrepareOwnerFields({.values = isArchived ? u"PrFi_h"_s : u"PrFi"_s,
-                                                         .owner = record.Id_Prod,
-                                                         .owner2 = standard,
-                                                         .record = record.Id,
-                                                         .machine = StrId_Process});
-    m_fields.RefreshFieldsPanel(StrId_Process);
-    modFields::PushFieldSet(this);
+    const bool hasLinks = showFields(record, std::move(standard));
     cmdURL->setVisible(hasLinks ||
                        !modMain::GetFieldValueById(record.Id_Prod, u"Prod"_s, u"Id"_s, u"URL"_s).isEmpty());
 

@@ -82,17 +82,6 @@ bool frmTimeProduct::followShiftWithEntries() {
             (followMachineNow() && !CheckEntryFields(false, true)));
 }
 
-// Who has deleted a record of what was made before enters it again there, or types what has been made since.
-void frmTimeProduct::leaveDeletedRecord() {
-    const bool isThere = BolCurrentPeriod && m_isTimeTyped && !ShownTexts::isTyped(txtTime);
-    if (!isThere || std::ranges::none_of(txtQ, ShownTexts::isTyped))
-        return;
-    QStringList deleted{modMain::DateWithMidnight(GetRecordDateTime()), txtProductId->text(), txtPN->text()};
-    deleted.removeAll(QString());
-    if (VarnekLan::ShowMessage(u"ReplacesDeleted"_s, deleted.join(u", "_s)) == VarnekLan::No)
-        SetTimeBox();
-}
-
 // That the entries are for; none may work. False: nothing is to be recorded, and the person knows why.
 bool frmTimeProduct::findOrder(const QString &stamp, bool standsForOthers, sche &order) {
     if (program().options.RequireOrderOnResults && txtPN->text().isEmpty() && !standsForOthers)
@@ -114,7 +103,8 @@ void frmTimeProduct::insertFromEntries() {
         return;
     leaveDeletedRecord();
     const QString shown = txtProductId->text();
-    const auto typed = m_fields.typedFor(shown); // they go with the record that they are shown for
+    // They go with the record that they are shown for.
+    const auto typed = m_deleted ? std::optional(m_deleted->fieldsFor(shown)) : m_fields.typedFor(shown);
     const auto making = typed ? followMachineNow() : std::nullopt;
     CheckIn checkIn;
     if (!making || CheckEntryFields(false, true))

@@ -107,9 +107,9 @@ std::optional<ChangedFields> frmTimeProduct::ChangeOrderFields(const ListedProdu
     return entered;
 }
 
-bool frmTimeProduct::countsForOrder(const QString &stamp) {
+bool frmTimeProduct::countsForOrder(const QString &orderId, const QString &stamp) {
     try {
-        return CountsForOrder(place(), txtProductId->text(), txtPN->text(), stamp);
+        return CountsForOrder(place(), txtProductId->text(), orderId, stamp);
     } catch (const RunTimeError &failure) {
         tellNoAnswer(failure);
         return false;
@@ -151,7 +151,7 @@ bool frmTimeProduct::mayStandAt(const QString &stamp, const Tspr &record) {
         txtPN->setText(OrderAsCorrected(record, txtProductId->text(), stamp));
     const bool isMoved =
         stamp != record.DateTime() || txtPN->text() != record.PN || txtProductId->text() != record.Id_Prod;
-    return !wouldLoseOrder() && (!isMoved || countsForOrder(stamp));
+    return !wouldLoseOrder() && (!isMoved || countsForOrder(txtPN->text(), stamp));
 }
 
 // Where results need an order, corrected ones keep theirs or get another.

@@ -81,8 +81,22 @@ bool frmTimeProduct::takeOverFromOrder(const ListedProduction &record, const QSt
     return !hasLeft;
 }
 
+// Each order that gets these pieces is asked about once, at the first of them.
+bool frmTimeProduct::countForOrders(QList<ListedProduction> records, const std::optional<QString> &newOrder) {
+    std::ranges::sort(records, {}, &Tspr::MachDate);
+    QStringList settled;
+    return std::ranges::all_of(records, [&](const ListedProduction &record) {
+        const QString orderId = newOrder.value_or(record.PN);
+        const bool staysSame = !newOrder && record.Id_Prod == txtProductId->text();
+        if (staysSame || settled.contains(orderId))
+            return true;
+        settled << orderId;
+        return countsForOrder(orderId, record.DateTime());
+    });
+}
+
 void frmTimeProduct::modifyMany(const QList<ListedProduction> &records) {
-    if (m_fields.ValidateFieldValue() || m_fields.HasEmptyMandatoryField())
+    if (m_fields.ValidateFieldValue() || m_fields.BringsBackMandatoryValue({}))
         return;
     const QString product = txtProductId->text();
     const QString orderId = txtPN->text();
@@ -90,8 +104,8 @@ void frmTimeProduct::modifyMany(const QList<ListedProduction> &records) {
     const auto wanted = wantedChanges(records, product, *txtPN, typed);
     if (!wanted || (wanted->order && wouldLoseOrder()))
         return;
-    const auto first = std::ranges::min_element(records, {}, &Tspr::MachDate);
-    if ((wanted->order || wanted->product) && !countsForOrder(first->DateTime()))
+    if ((wanted->order || wanted->product) &&
+        !countForOrders(records, wanted->order ? std::optional(orderId) : std::nullopt))
         return;
 
     QString firstChanged;

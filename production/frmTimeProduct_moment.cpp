@@ -117,7 +117,7 @@ std::optional<frmTimeProduct::Making> frmTimeProduct::followMachineNow() {
 // itself, so that "Modify" corrects it: it must not get what came after it.
 void frmTimeProduct::showMaking(const Making &making) {
     const QList<ListedProduction> marked = selectedRecords();
-    if (m_showsPaused || (!marked.isEmpty() && (m_hasChosen || !making.hasLeft)))
+    if (m_showsPaused || m_deleted || (!marked.isEmpty() && (m_hasChosen || !making.hasLeft)))
         return;
     if (!marked.isEmpty())
         m_entries.keepTyped([this] { startAnew(); });

@@ -206,7 +206,8 @@ static bool isMeantSince(const ProductionPlace &place, const Tspr &made) {
     constexpr int muchMore = 3, twoDigits = 10, usual = 20;
     const QString &machine = place.machine.Id;
     const QString stamp = made.DateTime();
-    if (made.Qt < twoDigits || place.machine.counts(modMain::GoodProduct))
+    const bool isNew = made.Id.isEmpty(); // where the machine counts, people add what its signals have missed
+    if (made.Qt < twoDigits || (isNew && place.machine.counts(modMain::GoodProduct)))
         return true;
     const QList<Tspr> before = record::load<Tspr>(
         {.table = u"TSPR"_s,

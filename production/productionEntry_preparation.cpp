@@ -9,6 +9,7 @@
 #include "core/system/RunTimeError.h"
 #include "data/fields/fieldCalculations.h"
 #include "data/fields/fieldChanges.h"
+#include "data/fields/fieldTexts.h"
 #include "data/machine/Mtp2.h"
 #include "data/machine/productStandards.h"
 #include "data/order/Prpr.h"
@@ -96,6 +97,7 @@ private:
     void checkMeasures(const QString &standard) const;
     bool askFields();
     bool isWithinLimits();
+    bool isLikely() const;
     bool askMaterials();
 
     bool prepareFollowers();
@@ -353,21 +355,29 @@ bool Preparation::askFields() {
     request.force = m_inherits;
     request.isConfirmed |= m_inherits;
     request.reload = false;
+    // Who has slipped types the quantity again, and nothing else.
+    const bool hasFactor = std::ranges::find(modFields::fields(), quint8(modFields::EquivalenceFactor),
+                                             &Field::FClass) != modFields::fields().end();
+    if (!hasFactor && !isLikely())
+        return false;
     const bool isComplete = modFieldsGen::AskFields(request, m_entry.fields);
     m_prepared.cancelled = !isComplete;
     m_fields = modFields::fields();
     m_entry.quantity *= modFields::EnteredFactor();
-    return isComplete;
+    return isComplete && (!hasFactor || isLikely());
 }
 
 // --- Quantity and materials
 
+bool Preparation::isLikely() const {
+    const modFields::KeepFieldSet callers;
+    return IsLikelyQuantity(m_place, {.MachDate = machDate(),
+                                      .PN = m_entry.orderId,
+                                      .Id_Prod = m_entries.product,
+                                      .Qt = m_entry.quantity});
+}
+
 bool Preparation::isWithinLimits() {
-    if (!IsLikelyQuantity(m_place, {.MachDate = machDate(),
-                                    .PN = m_entry.orderId,
-                                    .Id_Prod = m_entries.product,
-                                    .Qt = m_entry.quantity}))
-        return false;
     double target = 0;
     m_total = m_entry.quantity;
     if (m_entry.quantity != 0 && isGood()) {

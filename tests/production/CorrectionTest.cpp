@@ -40,6 +40,27 @@ TEST_F(RecordingTest, MistakesAreMended) {
     EXPECT_EQ(made(other), beforeOther);
 }
 
+// The machine counts by itself, but not what somebody types.
+TEST_F(RecordingTest, TenTimesAsManyAreAskedAboutWhereAMachineCounts) {
+    const QString now = VarnekUtiCommon::GetNowStamp();
+    rows(u"UPDATE z9mach SET Man=1; DELETE FROM z9tspr WHERE MachDate LIKE 'PK01%'"_s);
+    for (const int minutes : {60, 40, 20})
+        rows(
+            u"INSERT INTO z9tspr (Id,MachDate,PN,Id_Prod,QA,QT) VALUES ('X%1','PK01%2','%3','BOX100',40,40)"_s
+                .arg(QString::number(minutes), VarnekUtiCommon::StampAfter(now, -60 * minutes), orderId));
+    ASSERT_TRUE(window.ShowIt({.machine = u"PK01"_s, .refresh = true}));
+    press(u"cmdEditProd"_s);
+    window.showModeless();
+    hand::click(grid(), grid().cellRect(lastRow(), 1).center());
+    for (const QString &typed : {u"400"_s, u"45"_s}) {
+        answers = {VarnekLan::No};
+        enter(u"txtQ"_s, typed, 0);
+        press(u"cmdModify"_s);
+    }
+    EXPECT_EQ(told.size(), 1) << told.join(u'|').toStdString();
+    EXPECT_EQ(rows(u"SELECT QT FROM z9tspr WHERE Id='X20'"_s), u"45"_s);
+}
+
 // The samples of lots are checked. The present one isn't over because somebody corrects an old record.
 TEST_F(RecordingTest, ACorrectedLotEndsNoOther) {
     Meas::plugIn();
@@ -633,6 +654,68 @@ TEST_F(RecordingTest, SeveralRecordsKeepTheirLots) {
     answers = {VarnekLan::Yes};
     press(u"cmdModify"_s);
     EXPECT_EQ(orders(), u"C,C"_s) << told.join(u'|').toStdString();
+}
+
+// Whichever was selected first: one may have it already, and scrap has none.
+TEST_F(RecordingTest, SeveralRecordsGetTheLotThatIsTyped) {
+    ASSERT_TRUE(window.ShowIt({.machine = u"IM01"_s}));
+    for (const QString &lot : {u"PA-110"_s, u"PA-109"_s, u"PA-109"_s}) {
+        willType({u"5"_s, lot});
+        press(u"cmdIns1Prod"_s);
+    }
+    willType({u"1"_s});
+    press(u"cmdIns1Scra"_s);
+    choose(u"Nepodarky"_s);
+    const auto lots = [] {
+        return rows(u"SELECT GROUP_CONCAT(v.Val) FROM z9prfi v JOIN z9tspr r ON r.Id=v.Id2 WHERE "
+                    "r.Id_Author='SHORVAT' AND v.Id_Field='HOUS100-LOT'"_s);
+    };
+    press(u"cmdEditProd"_s);
+    window.showModeless();
+    for (const int first : {lastRow() - 3, lastRow()}) {
+        control<ui::CheckBox>(u"chkMultiselect"_s).setValue(ui::CheckClear);
+        hand::click(grid(), grid().cellRect(first, 1).center());
+        control<ui::CheckBox>(u"chkMultiselect"_s).setValue(ui::CheckTicked);
+        for (int row = lastRow() - 3; row <= lastRow(); ++row) {
+            if (row != first)
+                hand::click(grid(), grid().cellRect(row, 1).center());
+        }
+        EXPECT_EQ(control<ui::TextBox>(u"txtF"_s).text(), QString());
+        enter(u"txtF"_s, u"PA-110"_s);
+        press(u"cmdModify"_s);
+        EXPECT_EQ(lots(), u"PA-110,PA-110,PA-110"_s) << told.join(u'|').toStdString();
+        rows(
+            u"UPDATE z9prfi v JOIN z9tspr r ON r.Id=v.Id2 SET v.Val='PA-109' WHERE r.Id_Author='SHORVAT' AND "
+            "v.Id_Field='HOUS100-LOT'"_s);
+    }
+}
+
+// The record just made is selected by itself; whoever takes it out again still finds its order in the
+// entries.
+TEST_F(RecordingTest, SeveralRecordsAreAskedAboutTheOrderThatTheyHave) {
+    rows(
+        u"INSERT INTO z9sche (Id,MachDate,OrderId,Id_Prod,Target,Status,Started) VALUES "
+        "('B','PK01%1','B-20','BOX150',99,2,'%1'); INSERT INTO z9scst (Id,Id2,Id_Mach,Status,Created) VALUES "
+        "('B','B','PK01',2,'%1')"_s.arg(VarnekUtiCommon::StampAfter(VarnekUtiCommon::GetNowStamp(), -60)));
+    for (const QString &quantity : {u"2"_s, u"3"_s, u"4"_s}) {
+        willType({quantity});
+        press(u"cmdIns1Prod"_s);
+    }
+    rows(u"UPDATE z9tspr SET Id_Prod='BOX150',PN='B-20' WHERE Id_Author='SHORVAT' AND QT<4"_s);
+    ASSERT_TRUE(window.ShowIt({.machine = u"PK01"_s, .refresh = true}));
+    press(u"cmdEditProd"_s);
+    window.showModeless();
+    control<ui::CheckBox>(u"chkMultiselect"_s).setValue(ui::CheckTicked);
+    for (const int row : {lastRow(), lastRow() - 1, lastRow() - 2, lastRow()})
+        hand::click(grid(), grid().cellRect(row, 1).center());
+    EXPECT_EQ(control<ui::TextBox>(u"txtPN"_s).text(), u"B-20"_s);
+    enter(u"txtProductId"_s, u"BOX100"_s);
+    emit control<ui::TextBox>(u"txtProductId"_s).lostFocus();
+    told.clear();
+    answers = {VarnekLan::Yes, VarnekLan::No};
+    press(u"cmdModify"_s);
+    EXPECT_TRUE(told.value(1).contains(u"B-20"_s)) << told.join(u'|').toStdString();
+    EXPECT_EQ(ownRecords().count(u"BOX150"_s), 2);
 }
 
 // The machine may only make what is ordered, and the order was at work then.

@@ -297,6 +297,85 @@ TEST_F(MomentTest, WhoDeletesARecordOfTheFormerOrderStaysThere) {
     EXPECT_EQ(own(), u"BOX150\tNEXT-1\t4\nBOX150\tNEXT-1\t6"_s) << told.join(u'|').toStdString();
 }
 
+// Nobody may change good quantities of his own: he deletes the record and types it again.
+TEST_F(MomentTest, ADeletedQuantityIsEnteredAgainAsWhatItWas) {
+    logOn(u"SHORVAT"_s, supervisor);
+    ASSERT_TRUE(window.ShowIt({.machine = u"IM01"_s}));
+    willType({u"6"_s, u"L-17"_s, u"5"_s, u"L-77"_s});
+    press(u"cmdIns1Prod"_s);
+    clockwork::step(60'000);
+    press(u"cmdIns1Prod"_s);
+    clockwork::step(60'000);
+    const auto made = [] {
+        return rows(u"SELECT r.QT,v.Val,r.MachDate FROM z9tspr r JOIN z9prfi v ON v.Id2=r.Id WHERE "
+                    "r.Id_Author='SHORVAT' AND v.Id_Field='HOUS100-LOT' ORDER BY r.MachDate"_s);
+    };
+    QString wanted = made();
+    press(u"cmdEditProd"_s);
+    window.showModeless();
+    hand::click(grid(), grid().cellRect(lastRow() - 1, 1).center());
+    press(u"cmdDelete"_s);
+    told.clear();
+    enter(u"txtQ"_s, u"7"_s, 0);
+    willType({{}}); // the lot that is proposed
+    press(u"cmdInsert"_s);
+    EXPECT_EQ(made(), wanted.replace(u"6\tL-17"_s, u"7\tL-17"_s));
+    EXPECT_EQ(told.size(), 1) << told.join(u'|').toStdString();
+}
+
+TEST_F(MomentTest, DeletedScrapIsEnteredAgainAsScrap) {
+    willType({u"6"_s});
+    press(u"cmdIns1Scra"_s);
+    choose(u"Nepodarky"_s);
+    press(u"cmdEditProd"_s);
+    for (const int isNow : {false, true}) {
+        window.showModeless();
+        hand::click(grid(), grid().cellRect(lastRow(), 1).center());
+        press(u"cmdDelete"_s);
+        clockwork::step(2000);
+        enter(u"txtQ"_s, u"5"_s, 0);
+        answers = {isNow ? VarnekLan::No : VarnekLan::Yes};
+        press(u"cmdInsert"_s);
+        EXPECT_EQ(own().section(u'\t', 0, 0) + own().section(u'\t', 2), u"SCRAP5"_s)
+            << told.join(u'|').toStdString();
+    }
+}
+
+TEST_F(MomentTest, WhoTypesAnotherProductAfterADeletionMeansNow) {
+    rows(u"UPDATE z9mach SET LimProdToSche=0"_s);
+    recordGood(u"5"_s);
+    press(u"cmdEditProd"_s);
+    window.showModeless();
+    hand::click(grid(), grid().cellRect(lastRow(), 1).center());
+    press(u"cmdDelete"_s);
+    clockwork::step(60'000);
+    enter(u"txtProductId"_s, u"BOX150"_s);
+    press(u"cmdInsert"_s);
+    EXPECT_EQ(rows(u"SELECT Id_Prod,MachDate FROM z9tspr WHERE Id_Author='SHORVAT'"_s),
+              u"BOX150\tPK01"_s + GetNowStamp())
+        << told.join(u'|').toStdString();
+}
+
+// The pieces keep their lot, and have the weight of the right product.
+TEST_F(MomentTest, ADeletedQuantityIsEnteredAgainAsAnotherProduct) {
+    rows(u"UPDATE z9mach SET LimProdToSche=0"_s);
+    ASSERT_TRUE(window.ShowIt({.machine = u"IM01"_s}));
+    willType({u"6"_s, u"L-17"_s});
+    press(u"cmdIns1Prod"_s);
+    press(u"cmdEditProd"_s);
+    window.showModeless();
+    hand::click(grid(), grid().cellRect(lastRow(), 1).center());
+    press(u"cmdDelete"_s);
+    enter(u"txtProductId"_s, u"HOUS150"_s);
+    enter(u"txtQ"_s, u"6"_s, 0);
+    willType({{}});
+    press(u"cmdInsert"_s);
+    EXPECT_EQ(rows(u"SELECT v.Val FROM z9prfi v JOIN z9tspr r ON r.Id=v.Id2 WHERE r.Id_Author='SHORVAT' AND "
+                   "v.Id_Field IN ('HOUS150-LOT','HOUS150-WEIGHT') ORDER BY v.Id_Field"_s),
+              u"L-17\n0.61"_s)
+        << told.join(u'|').toStdString();
+}
+
 // The machine counts, and this person may not type quantities: a record of none changes its order.
 TEST_F(MomentTest, WhoMayNotTypeQuantitiesIsNotAskedAboutNone) {
     rows(u"UPDATE z9mach SET Man=1"_s);
