@@ -163,9 +163,11 @@ QString routesThrough(const QString &area) {
           u"OrderId"_s}});
 }
 
-// What belongs to the product alone, its relations and fields, goes with it.
+// What belongs to the product alone, its relations and fields, goes with it. So do materials that corrected
+// pieces no longer use: nobody finds them.
 QString product(const QString &id, const QStringList &leaving) {
     const QString same = u'=' + sqlText(id);
+    const QString isUsed = u"Id_Prod"_s + same + u" AND Id2 NOT LIKE '-%'"_s;
     const QString inKey = u"SUBSTRING_INDEX(Id,'-',1)"_s + same;
     return named(
         {{{u"Product"_s},
@@ -184,8 +186,8 @@ QString product(const QString &id, const QStringList &leaving) {
          {{u"TheMachines"_s}, u"Macs"_s, u"Id_Prod"_s + same, u"Id"_s},
          {{u"ImputProduct"_s}, u"TSPR"_s, u"Id_Prod"_s + same},
          {{u"ImputProduct"_s}, u"TSPR_h"_s, u"Id_Prod"_s + same},
-         {{u"cmdIO"_s}, u"TSIO"_s, u"Id_Prod"_s + same},
-         {{u"cmdIO"_s}, u"TSIO_h"_s, u"Id_Prod"_s + same},
+         {{u"cmdIO"_s}, u"TSIO"_s, isUsed},
+         {{u"cmdIO"_s}, u"TSIO_h"_s, isUsed},
          {{u"cmdStock"_s}, u"TSST"_s, u"Id_Prod"_s + same},
          {{u"cmdStock"_s}, u"TSSV"_s, u"Id_Prod"_s + same},
          {{u"PPMRelation"_s}, u"PrPg"_s, inKey, u"Id"_s},

@@ -178,10 +178,16 @@ void frmIO::txtProductId2_LostFocus() {
     const auto factors = modIO::unitOf(m_checkedProduct, {});
     chkKg->setEnabled(EditMode && factors.weight != 0);
     const auto row = listed(SelectedRow);
+    const auto isMore = [this] { // perhaps of another lot
+        const QList<modIO::Material> materials = m_materials.value(ActivePage);
+        return std::ranges::find(materials, m_checkedProduct, &tsio::Id_Prod) != materials.end();
+    };
     if (!row)
         txtQT->setText(u"1"_s);
-    else if (showsRecords()) // those of another material say nothing about this one
+    if (row && showsRecords()) // those of another material say nothing about this one
         showFields(m_checkedProduct, row->Id_Prod == m_checkedProduct ? row->Id : QString());
+    else if (showsRecords() && (m_fields.IsFieldsPanelVisible() || isMore()))
+        showFields(m_checkedProduct, templateRecord(m_checkedProduct));
     enableInsert();
 }
 

@@ -373,8 +373,11 @@ ChangeResult RewriteProduction(ChangedProduction &change) {
     const bool isStored = store(change);
     if (isStored && change.isReported)
         erpLedger::settle(newPerformance(reportOf(after, change.before, change.fields)), answer);
-    if (isStored && change.isReported)
+    if (isStored && change.isReported) {
         modIO::SettleMovements(after);
+        for (const Tspr &bad : change.fields ? modIO::BadPiecesOf(after) : QList<Tspr>())
+            modIO::SettleMovements(bad);
+    }
     const bool isOtherProduct = after.Id_Prod != change.before.Id_Prod;
     if (isStored && (isOtherProduct || after.MachDate != change.before.MachDate))
         CorrectLinkedMachines(change.before, isOtherProduct ? QString() : after.DateTime());
@@ -452,6 +455,8 @@ bool removeAll(const Tspr &record, const QList<tsio> &movements, int prodType, b
     failed = u"TheRelations"_s;
     if (!movements.isEmpty() &&
         !VarnekCom::SendChange(u"Del TSIO"_s, ChangeRecord::remove(u"TSIO"_s).where(u"Id2"_s, record.Id)))
+        return false;
+    if (!modIO::ForgetFormerMaterials(record))
         return false;
     if (!Consumption::DeleteByLink(record.Id, u"TSPR"_s))
         return false;

@@ -2,6 +2,7 @@
 #include "comm/VarnekCom.h"
 #include "core/common/Regional.h"
 #include "core/common/modCommon.h"
+#include "core/db/keyRange.h"
 #include "core/db/requireAnswer.h"
 #include "core/lang/VarnekLan.h"
 #include "core/localstore/VarnecPDB.h"
@@ -96,6 +97,8 @@ private:
     bool mayInherit();
     void checkMeasures(const QString &standard) const;
     bool askFields();
+    void findPiecesOfOrder();
+    FieldAnswers valuesOfPieces(const modFieldsGen::NewValuesRequest &request) const;
     bool isWithinLimits();
     bool isLikely() const;
     bool askMaterials();
@@ -119,6 +122,7 @@ private:
     int m_orderStatus = 0;
     double m_total = 0;                 // of the order, with this quantity
     modMain::ActiveProduction m_before; // what this one follows
+    Tspr m_ofOrder;                     // its last pieces, when an order goes on
     QString m_timeUsage;                // at the moment of the record, and before
     QString m_timeUsageBefore;
     FieldSet m_fields; // as they were entered
@@ -339,6 +343,37 @@ modFieldsGen::NewValuesRequest Preparation::fieldsOf(const QString &product, con
     return request;
 }
 
+// An order that was interrupted goes on with what its last pieces had, and not as it was planned once.
+void Preparation::findPiecesOfOrder() {
+    if (!m_isLinked || m_request.isGrouper || m_request.quantityWasReset)
+        return;
+    if (sche order; order.GetRecordById(m_request.link) && !order.Started.isEmpty())
+        m_ofOrder = record::load<Tspr>({.table = u"TSPR"_s,
+                                        .where = machineRange(machine(), order.Started) +
+                                                 u" AND PN=%1 AND Id_Prod=%2"_s.arg(
+                                                     sqlText(order.OrderId), sqlText(m_entries.product)),
+                                        .orderBy = u"MachDate DESC,Id DESC"_s,
+                                        .limit = 1})
+                        .value(0);
+    requireAnswer();
+}
+
+// Of the order, by somebody who has changed its plan after those pieces.
+QString changedSince(const QString &order, const Tspr &pieces) {
+    return u"Id2=%1 AND (Created>%2 OR Modified>%2)"_s.arg(sqlText(order), sqlText(pieces.DateTime()));
+}
+
+FieldAnswers Preparation::valuesOfPieces(const modFieldsGen::NewValuesRequest &request) const {
+    const modFields::KeepFieldSet asked;
+    FieldAnswers values = modFieldsGen::ValuesOf({m_ofOrder.Id}, request);
+    const QStringList planned = columnTexts(
+        {.table = u"PrFi"_s, .fields = u"Id_Field"_s, .where = changedSince(m_request.link, m_ofOrder)},
+        "Id_Field");
+    requireAnswer();
+    values.removeIf([&](const FieldAnswer &value) { return planned.contains(value.field); });
+    return values;
+}
+
 bool Preparation::askFields() {
     if (!m_isLinked && m_request.waitsForCounts && m_place.machine.countsAny())
         modScheOperations::WaitForProductionDump(machine(), true);
@@ -351,6 +386,9 @@ bool Preparation::askFields() {
     if (m_inherits || modFieldsGen::AnyFieldInherits())
         request.previousRecord = m_isLinked ? m_request.link : m_before.Id;
     request.beginsOrder = m_isLinked && m_request.startsOrder;
+    findPiecesOfOrder();
+    if (!m_ofOrder.Id.isEmpty())
+        request.copied = valuesOfPieces(request);
     request.typed = m_request.fields;
     request.force = m_inherits;
     request.isConfirmed |= m_inherits;
@@ -402,20 +440,37 @@ bool Preparation::isWithinLimits() {
     return true;
 }
 
+// Of the materials that the order needs.
+bool plansLots(const QString &order) {
+    return !columnTexts({.table = u"PrFi"_s,
+                         .fields = u"Id"_s,
+                         .where = u"Val<>'' AND Id2 IN (SELECT Id FROM z9tsio WHERE Id2=%1) AND Id_Field IN "
+                                  "(SELECT Id FROM z9prof WHERE FClass=%2)"_s.arg(
+                                      sqlText(order), QString::number(modFields::Lot)),
+                         .limit = 1})
+                .isEmpty();
+}
+
 bool Preparation::askMaterials() {
     const bool isPaused = !m_request.previousRecord.isEmpty() && m_before.Id_Prod == m_entries.product;
     const bool areGiven = m_request.materialSource == modGUI_Uti::MaterialQuestion::Given;
+    const bool orderGoesOn =
+        !m_ofOrder.Id.isEmpty() &&
+        columnTexts({.table = u"TSIO"_s, .fields = u"Id"_s, .where = changedSince(m_request.link, m_ofOrder)})
+            .isEmpty();
     const auto used =
         areGiven ? modIO::MaterialLists()
                  : modIO::MaterialsOf({.machine = machine(),
                                        .product = m_entries.product,
                                        .stamp = m_entry.stamp,
                                        .orderId = m_entry.orderId,
-                                       .source = m_isLinked ? m_request.link
-                                                 : isPaused ? m_before.Id
-                                                            : QString(),
-                                       .isNewProduct = m_request.isNewProduct &&
+                                       .source = orderGoesOn  ? QString()
+                                                 : m_isLinked ? m_request.link
+                                                 : isPaused   ? m_before.Id
+                                                              : QString(),
+                                       .isNewProduct = m_request.isNewProduct && !orderGoesOn &&
                                                        (m_isLinked || m_before.Id_Prod != m_entries.product),
+                                       .orderGoesOn = orderGoesOn,
                                        .reference = m_request.isGrouper ? QString() : m_request.reference});
     if (!used) {
         VarnekLan::ShowMessage(u"DatabaseAway"_s);
@@ -426,6 +481,7 @@ bool Preparation::askMaterials() {
     // Scrap is of pieces that have said it, and what is given was asked about before.
     fields.isConfirmed |= m_inherits || !isGood() || areGiven;
     fields.asksForLots = isGood() && !m_isLinked;
+    fields.isLotOpen = orderGoesOn && m_request.startsOrder && !plansLots(m_request.link);
     // Materials that inherit take what was entered for the product.
     modFields::fields() = m_fields;
     modFieldsGen::LoadGenericFields();

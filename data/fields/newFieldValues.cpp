@@ -125,10 +125,11 @@ public:
         const bool isTyped = modFields::answerFor(field, m_request.typed).has_value();
         texts = found(field);
         bool ask = isAsked(field, texts);
-        if (const auto copied = modFields::answerFor(field, m_request.copied)) {
+        const auto copied = modFields::answerFor(field, m_request.copied);
+        if (copied) {
             if (!copied->isEmpty())
                 texts = *copied;
-            ask &= !m_request.isConfirmed;
+            ask &= !m_request.isConfirmed || isLotOfOrder(field);
         }
         if (!isPossible(index, texts)) {
             texts.clear();
@@ -136,7 +137,7 @@ public:
         }
         if (!ask || isTyped)
             modFields::SetFieldValues(index, texts, true);
-        else if (const Field *previous = previousOf(field);
+        else if (const Field *previous = copied ? nullptr : previousOf(field);
                  previous && (!field.Values.isEmpty() || field.Mandat == IfEmpty))
             ask = takePrevious(index, *previous, texts);
         if (texts.isEmpty() && !field.Values.isEmpty() && isPossible(index, {field.Values}))
@@ -198,10 +199,11 @@ private:
     bool isAsked(const Field &field, const QStringList &found) const {
         if (m_request.isPlanned && field.FClass == modFields::Lot)
             return false; // who makes the pieces knows it
-        const bool isConfirmed = m_request.inherits && m_request.isConfirmed && !found.isEmpty();
+        const bool isOpen = m_request.isLotOpen && field.FClass == modFields::Lot && isOwn(field);
+        const bool isConfirmed = m_request.inherits && m_request.isConfirmed && !found.isEmpty() && !isOpen;
         switch (field.Mandat) {
         case IfEmpty:
-            return found.value(0).isEmpty();
+            return found.value(0).isEmpty() || isOpen;
         case Always:
             return !isConfirmed;
         case WithOrderOrOutput:
@@ -232,8 +234,12 @@ private:
         if (field.FType == AutoNumberValue)
             return previous.hasNoNumber() ||
                    (field.Mandat == WithOrderOrOutput && !m_request.skipsOrderFields);
-        const bool wasAsked = !m_request.beginsOrder || field.FClass != modFields::Lot;
-        return field.Mandat != IfEmpty || (!previous.hasValue() && !wasAsked);
+        return field.Mandat != IfEmpty || (!previous.hasValue() && isLotOfOrder(field));
+    }
+
+    // Whoever planned the order wasn't asked for it.
+    bool isLotOfOrder(const Field &field) const {
+        return m_request.beginsOrder && field.FClass == modFields::Lot;
     }
 
     const NewValuesRequest &m_request;

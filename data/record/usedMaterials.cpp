@@ -31,8 +31,9 @@ QString madeBefore(const Pieces &made) {
 const QString latestFirst = u"MachDate DESC,Id DESC"_s;
 
 QString recordsOf(const Pieces &made, const QString &columns, int count) {
-    return u"SELECT %1 FROM z9tspr WHERE %2 AND Id_Prod=%3 ORDER BY %4 LIMIT %5"_s.arg(
-        columns, madeBefore(made), sqlText(made.product), latestFirst, QString::number(count));
+    const QString ofOrder = made.orderGoesOn ? u" AND PN="_s + sqlText(made.orderId) : QString();
+    return u"SELECT %1 FROM z9tspr WHERE %2 AND Id_Prod=%3%4 ORDER BY %5 LIMIT %6"_s.arg(
+        columns, madeBefore(made), sqlText(made.product), ofOrder, latestFirst, QString::number(count));
 }
 
 // An order may have parts on several machines.

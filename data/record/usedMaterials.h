@@ -36,6 +36,7 @@ struct Pieces {
     QString orderId;           // number of their order
     QString source = {};       // the order that begins, or the record that goes on: counts first
     bool isNewProduct = false; // what the machine used for it before counts no more
+    bool orderGoesOn = false;  // after others: only what the machine used for it counts
     GoodPieces good = {};      // of which scrap and rework are
     QString reference = {};    // see tsio::LoadOptions
     QString except = {};       // a record that is being corrected
@@ -49,10 +50,15 @@ std::optional<MaterialLists> MaterialsOf(const Pieces &made);
 
 // Corrected pieces have used what they would have, had they been recorded so at once. What somebody has
 // entered stays: a lot that isn't that of the pieces, an amount that isn't what they need. Scrap and rework
-// stay the same pieces, unless these are `good` now, or of another order. One step of a transaction; the ERP
-// system hears of it after it (SettleMovements).
+// stay the same pieces, unless these are `good` now, or of another order; they follow good ones that are
+// corrected. One step of a transaction; the ERP system hears of it after it (SettleMovements).
 bool CorrectMaterials(const Tspr &before, const Tspr &after, const FieldSet &formerFields = {},
                       const GoodPieces &good = {});
+// What corrections have left beside a production that is deleted.
+bool ForgetFormerMaterials(const Tspr &production);
+// What was recorded as scrap or rework of these pieces: after them, and before the next good ones. What was
+// recorded as good has its own lot.
+QList<Tspr> BadPiecesOf(const Tspr &good);
 // Of a material that is added to recorded pieces, as if it had been recorded with them: values such as their
 // lot, unless it had its own ones in the record whose values it gets (source).
 FieldAnswers TakenFromPieces(const QString &production, const tsio &source);

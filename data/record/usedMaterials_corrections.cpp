@@ -115,6 +115,52 @@ double sumOf(const Lots &lots, double tsio::*amount) {
                            [&](double sum, const tsio &lot) { return sum + lot.*amount; });
 }
 
+// What good pieces were made of stays beside them, with its lots: somebody may take the correction back.
+QString beside(const Tspr &pieces) {
+    return u'-' + pieces.Id;
+}
+
+bool layAside(const Tspr &pieces, const tsio &material) {
+    if (material.IO != tsio::Input || modMain::GetProdType(pieces.Id_Prod) != modMain::GoodProduct)
+        return remove(material);
+    erpLedger::settleGone(u"TSIO"_s, material.Id);
+    return record::sendUpdate<tsio>(material.Id, modification()
+                                                     .setKey(u"Id2"_s, beside(pieces))
+                                                     .set(u"QT"_s, 0)
+                                                     .set(u"QTPrev"_s, material.Qt)
+                                                     .set(u"Target"_s, material.Target)
+                                                     .setKey(u"Id_Sync"_s, {})) &&
+           Consumption::DeleteByLink(material.Id, u"TSIO"_s);
+}
+
+// Nothing: it could not be done.
+std::optional<Lots> takeBack(const Tspr &before, const Tspr &after, const QString &product) {
+    if (modMain::GetProdType(after.Id_Prod) != modMain::GoodProduct)
+        return Lots();
+    Lots lots =
+        record::load<tsio>({.table = u"TSIO"_s,
+                            .where = u"Id2=%1 AND Id_Prod=%2"_s.arg(sqlText(beside(after)), sqlText(product)),
+                            .orderBy = u"Id"_s});
+    double left = before.Qt == 0 ? 0 : sumOf(lots, &tsio::Target);
+    for (tsio &lot : lots) {
+        lot.Qt = lot.Id == lots.last().Id ? left : std::min(left, lot.QTPrev);
+        left -= lot.Qt;
+        if (!record::sendUpdate<tsio>(lot.Id, modification()
+                                                  .setKey(u"Id2"_s, after.Id)
+                                                  .setKey(u"MachDate"_s, after.MachDate)
+                                                  .set(u"QT"_s, lot.Qt)
+                                                  .set(u"QTPrev"_s, 0)) ||
+            !Consumption::CreateByLink({.table = u"TSIO"_s,
+                                        .record = lot.Id,
+                                        .product = lot.Id_Prod,
+                                        .quantity = lot.Qt,
+                                        .machDate = after.MachDate,
+                                        .kind = lot.IO}))
+            return {};
+    }
+    return wasAnswered() ? std::optional(lots) : std::nullopt;
+}
+
 // Pieces have used what they need (target), until somebody has typed another amount. Who has only divided it
 // over lots hasn't: they were used up one after the other. target: nothing when these pieces don't need it;
 // what was typed stays, but the next ones don't take it.
@@ -135,7 +181,8 @@ bool correctAmounts(const Tspr &before, const Tspr &after, const Lots &lots, std
         else if (isAsNeeded(quantity, lot.Target))
             quantity = usesNone ? 0 : lot.Target * factor;
         left -= quantity;
-        return target || quantity != 0 ? change(lot, after, lot.Target * factor, quantity) : remove(lot);
+        return target || quantity != 0 ? change(lot, after, lot.Target * factor, quantity)
+                                       : layAside(before, lot);
     });
 }
 
@@ -151,8 +198,35 @@ bool changeQuantities(const Tspr &before, const Tspr &after, QList<tsio> movemen
     return true;
 }
 
+// Takes what somebody has corrected for the pieces (owner), such as their lot.
+bool followPieces(const QList<tsio> &inputs, const QString &owner, const QString &machine,
+                  const FieldSet &formerFields) {
+    if (inputs.isEmpty() || formerFields.isEmpty())
+        return true;
+    const modFields::KeepFieldSet callers;
+    FieldSet present = fieldsOf(owner);
+    present.removeIf([&](const Field &field) { // nobody has corrected it
+        const auto was = std::ranges::find(formerFields, field.Var, &Field::Var);
+        return was != formerFields.end() &&
+               modFields::comparable(was->ValueTexts) == modFields::comparable(field.ValueTexts);
+    });
+    return std::ranges::all_of(inputs, [&](const tsio &input) {
+        modFields::PrepareOwnerFields(
+            {.owner = input.Id_Prod, .record = input.Id, .kind = modFields::InputFields, .machine = machine});
+        const FieldAnswers taken = takenFrom(present, formerFields, modFields::fields());
+        for (int i = 0; i < modFields::fields().size(); ++i) {
+            if (const auto texts = modFields::answerFor(modFields::fields()[i], taken))
+                modFields::SetFieldValues(i, *texts);
+        }
+        return modFields::enteredAnswers().isEmpty() ||
+               (modFields::SaveFieldValues(u"PrFi"_s, machine, {}, input.Id) &&
+                record::sendUpdate<tsio>(input.Id, modification()));
+    });
+}
+
 // Another product uses other materials; those of both stay as records, with their lots.
-bool replaceMaterials(const Tspr &before, const Tspr &after, QList<tsio> movements, const GoodPieces &good) {
+bool replaceMaterials(const Tspr &before, const Tspr &after, QList<tsio> movements, const GoodPieces &good,
+                      const FieldSet &formerFields) {
     const auto used = MaterialsOf({.machine = after.Machine(),
                                    .product = after.Id_Prod,
                                    .stamp = after.DateTime(),
@@ -165,9 +239,16 @@ bool replaceMaterials(const Tspr &before, const Tspr &after, QList<tsio> movemen
     for (const auto &[needed, added, side] : {std::tuple(&used->inputs, &missing.inputs, tsio::Input),
                                               std::tuple(&used->outputs, &missing.outputs, tsio::Output)}) {
         for (const IORecordWithFieldValues &material : *needed) {
-            const Lots lots = takeLots(movements, side, material.IORecord.Id_Prod);
+            Lots lots = takeLots(movements, side, material.IORecord.Id_Prod);
             if (lots.isEmpty() || (sumOf(lots, &tsio::Target) == 0 && material.IORecord.Target != 0)) {
-                *added << material; // what somebody has entered was more for these pieces alone
+                // What somebody has entered was more for these pieces alone.
+                const auto former = takeBack(before, after, material.IORecord.Id_Prod);
+                if (!former || !followPieces(*former, after.Id, after.Machine(), formerFields))
+                    return false;
+                lots = *former;
+            }
+            if (lots.isEmpty()) {
+                *added << material;
                 continue;
             }
             double weight = 0, equivalence = 1;
@@ -205,6 +286,38 @@ bool moveMaterials(const Tspr &after) {
            });
 }
 
+// Has somebody said that the material has another lot than these pieces, or the like?
+bool isOfItsOwn(const tsio &material, const FieldSet &pieces) {
+    FieldSet fields = modFields::ownerFieldDefs(u"ProF"_s, material.Id_Prod, {}, modFields::InputFields);
+    modFields::ReadFieldValuesInto(fields, u"ProF"_s, u"PrFi"_s, material.Id, {.matching = true});
+    return std::ranges::any_of(fields, [&](const Field &field) {
+        return field.Inherits != 0 && modFieldsGen::hasOwnValue(field, pieces);
+    });
+}
+
+// Scrap and rework is of the good pieces before it, and follows them.
+bool correctBadPieces(const Tspr &before, const Tspr &after, const FieldSet &formerFields) {
+    const auto isGood = [](const Tspr &pieces) {
+        return modMain::GetProdType(pieces.Id_Prod) == modMain::GoodProduct;
+    };
+    const bool isOther = before.Id_Prod != after.Id_Prod && isGood(after);
+    if (!isGood(before) || (!isOther && formerFields.isEmpty()))
+        return true;
+    const FieldSet present = isOther ? fieldsOf(after.Id) : FieldSet();
+    const QList<Tspr> bad = BadPiecesOf(before);
+    return wasAnswered() && std::ranges::all_of(bad, [&](const Tspr &pieces) {
+               const QList<tsio> used =
+                   record::load<tsio>({.table = u"TSIO"_s,
+                                       .where = u"IO=1 AND Id2=%1 AND Id_Prod=%2"_s.arg(
+                                           sqlText(pieces.Id), sqlText(before.Id_Prod))});
+               if (!wasAnswered() || !followPieces(used, after.Id, after.Machine(), formerFields))
+                   return false;
+               return !isOther ||
+                      std::ranges::any_of(used, [&](const tsio &one) { return isOfItsOwn(one, present); }) ||
+                      CorrectMaterials(pieces, pieces, {}, {after.Id_Prod, after.Id});
+           });
+}
+
 // What was made comes out with the fields of the production.
 bool copyFieldsToOutput(const Tspr &after) {
     const QString output = tsio::GetOutputID(after.Id, after.Id_Prod);
@@ -227,32 +340,37 @@ FieldAnswers TakenFromPieces(const QString &production, const tsio &source) {
     return taken;
 }
 
+bool ForgetFormerMaterials(const Tspr &production) {
+    const QStringList former = columnTexts(
+        {.table = u"TSIO"_s, .fields = u"Id"_s, .where = u"Id2="_s + sqlText(beside(production))});
+    return wasAnswered() && (former.isEmpty() || tsio::Delete(beside(production)));
+}
+
+QList<Tspr> BadPiecesOf(const Tspr &good) {
+    const Tspr next =
+        record::load<Tspr>(
+            {.table = u"TSPR"_s,
+             .where = machineRange(good.Machine(), good.DateTime()) +
+                      u" AND (MachDate>%1 OR Id>%2) AND "_s.arg(sqlText(good.MachDate), sqlText(good.Id)) +
+                      modMain::IsOfProdType(u"TSPR"_s, modMain::GoodProduct),
+             .orderBy = u"MachDate,Id"_s,
+             .limit = 1})
+            .value(0);
+    return record::load<Tspr>(
+        {.table = u"TSPR"_s,
+         .where = machineRange(good.Machine(), good.DateTime(), next.DateTime()) +
+                  u" AND NOT %1 AND EXISTS (SELECT 1 FROM z9tsio t WHERE t.Id2=z9tspr.Id AND t.IO=1 AND "
+                  "t.Id_Prod=%2) AND NOT EXISTS (SELECT 1 FROM z9prfi v JOIN z9prof f ON f.Id=v.Id_Field "
+                  "WHERE v.Id2=z9tspr.Id AND f.Id2=%2)"_s.arg(
+                      modMain::IsOfProdType(u"TSPR"_s, modMain::GoodProduct), sqlText(good.Id_Prod))});
+}
+
 bool PassOnFields(const QString &owner, const QString &machine, const FieldSet &formerFields) {
     if (formerFields.isEmpty())
         return true;
-    const modFields::KeepFieldSet callers;
-    FieldSet present = fieldsOf(owner);
-    present.removeIf([&](const Field &field) { // nobody has corrected it
-        const auto was = std::ranges::find(formerFields, field.Var, &Field::Var);
-        return was != formerFields.end() &&
-               modFields::comparable(was->ValueTexts) == modFields::comparable(field.ValueTexts);
-    });
     const QList<tsio> inputs =
         record::load<tsio>({.table = u"TSIO"_s, .where = u"IO=1 AND Id2="_s + sqlText(owner)});
-    return wasAnswered() && std::ranges::all_of(inputs, [&](const tsio &input) {
-               modFields::PrepareOwnerFields({.owner = input.Id_Prod,
-                                              .record = input.Id,
-                                              .kind = modFields::InputFields,
-                                              .machine = machine});
-               const FieldAnswers taken = takenFrom(present, formerFields, modFields::fields());
-               for (int i = 0; i < modFields::fields().size(); ++i) {
-                   if (const auto texts = modFields::answerFor(modFields::fields()[i], taken))
-                       modFields::SetFieldValues(i, *texts);
-               }
-               return modFields::enteredAnswers().isEmpty() ||
-                      (modFields::SaveFieldValues(u"PrFi"_s, machine, {}, input.Id) &&
-                       record::sendUpdate<tsio>(input.Id, modification()));
-           });
+    return wasAnswered() && followPieces(inputs, owner, machine, formerFields);
 }
 
 bool CorrectMaterials(const Tspr &before, const Tspr &after, const FieldSet &formerFields,
@@ -271,11 +389,11 @@ bool CorrectMaterials(const Tspr &before, const Tspr &after, const FieldSet &for
         for (const IORecordWithFieldValues &material : used->inputs + used->outputs)
             movements << material.IORecord;
         const bool isCounted = movements.isEmpty() && before.Id_Prod == after.Id_Prod; // it tells nothing
-        if (!isCounted && !(isOther ? replaceMaterials(before, after, movements, pieces)
+        if (!isCounted && !(isOther ? replaceMaterials(before, after, movements, pieces, formerFields)
                                     : changeQuantities(before, after, movements)))
             return false;
     }
-    return copyFieldsToOutput(after);
+    return correctBadPieces(before, after, formerFields) && copyFieldsToOutput(after);
 }
 
 } // namespace modIO

@@ -147,9 +147,15 @@ TEST_F(MaterialsWindowTest, ATypedLotIsThatOfTheNewMaterial) {
         press(u"cmdIns"_s);
     }
     list().setRow(-1);
-    insert(u"PA66"_s, u"0.0002"_s); // no fields are shown any more: it is more of the same
+    insert(u"PA66"_s, u"0.0002"_s); // more of the same
+    enter(u"txtProductId2"_s, u"PA66"_s);
+    emit control<ui::TextBox>(u"txtProductId2"_s).lostFocus();
+    EXPECT_EQ(control<ui::TextBox>(u"txtF"_s).text(), u"L-ø 8"_s);
+    enter(u"txtF"_s, u"L-9"_s);
+    enter(u"txtQT"_s, u"0.0001"_s);
+    press(u"cmdIns"_s);
     EXPECT_EQ(told, QStringList());
-    EXPECT_EQ(stored(u"PA66"_s), before + u", 0.0004 L-ø 8, 0.0003 L-ø 8, 0.0002 L-ø 8"_s);
+    EXPECT_EQ(stored(u"PA66"_s), before + u", 0.0004 L-ø 8, 0.0003 L-ø 8, 0.0002 L-ø 8, 0.0001 L-9"_s);
 }
 
 // What was said about the old material is not true of the new one.

@@ -558,3 +558,27 @@ TEST_F(MomentTest, TheSameQuantityThatIsTypedAgainIsNoSlip) {
     EXPECT_EQ(told, QStringList());
     EXPECT_EQ(own().count(u'\n'), 2);
 }
+
+// Pieces that turn out to be scrap keep the lot that they were recorded with.
+TEST_F(MomentTest, ScrapThatWasGoodDoesNotFollowTheRecordBefore) {
+    rows(u"UPDATE z9mach SET LockRec=0"_s);
+    logOn(u"ADMIN"_s);
+    ASSERT_TRUE(window.ShowIt({.machine = u"IM01"_s}));
+    willType({u"6"_s, u"L-2"_s, u"4"_s, u"L-2"_s});
+    press(u"cmdIns1Prod"_s);
+    clockwork::step(60'000);
+    press(u"cmdIns1Prod"_s);
+    press(u"cmdEditProd"_s);
+    window.showModeless();
+    hand::click(grid(), grid().cellRect(lastRow(), 1).center());
+    enter(u"txtProductId"_s, u"SCRAP"_s);
+    press(u"cmdModify"_s);
+    ASSERT_TRUE(window.ShowIt({.machine = u"IM01"_s, .refresh = true}));
+    hand::click(grid(), grid().cellRect(lastRow() - 1, 1).center());
+    enter(u"txtF"_s, u"L-1"_s);
+    press(u"cmdModify"_s);
+    EXPECT_EQ(rows(u"SELECT t.Id_Prod,v.Val FROM z9tsio t JOIN z9tspr r ON r.Id=t.Id2 JOIN z9prfi v ON v.Id2=t.Id "
+                   "AND v.Id_Field LIKE '%LOT' WHERE r.Id_Author='ADMIN' ORDER BY r.MachDate"_s),
+              u"PA66\tL-1\nHOUS100\tL-2"_s)
+        << told.join(u'|').toStdString();
+}

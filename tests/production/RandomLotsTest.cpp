@@ -23,6 +23,10 @@ struct Made {
     QString colour;
     QString weight; // empty: that of the product
     QList<Granulate> granulate;
+    QString of; // scrap and rework: the product that the pieces were to be
+    // Good pieces that are scrap now: what they had, in case that they are good after all.
+    QString formerLot;
+    QList<Granulate> formerGranulate;
     bool isGood() const { return product.startsWith(u"HOUS"_s); }
     bool isBefore(const Made &other) const { return std::tie(stamp, id) < std::tie(other.stamp, other.id); }
     double needed() const { return count * (product == u"HOUS150" ? 0.61 : 0.42); }
@@ -181,22 +185,59 @@ protected:
         const QString lot = last == model.rend() ? made.lot : last->granulate.last().lot;
         return {{last == model.rend() || lot == last->lot ? made.lot : lot}};
     }
-    void become(Made &made, const QString &product) const {
+    void become(Made &made, const QString &product) {
         const bool wasGood = made.isGood();
         if (const Made *last = made.lot.isEmpty() && product != made.product ? goodBefore(&made) : nullptr)
-            std::tie(made.lot, made.colour) = std::tie(last->lot, last->colour);
-        made.product = product;
-        if (!made.isGood()) // what somebody has entered stays
-            made.granulate.removeIf([](const Granulate &one) { return one.entered == 0; });
-        else if (!wasGood)
-            made.granulate += granulateFor(made);
+            std::tie(made.lot, made.colour, made.of) = std::tie(last->lot, last->colour, last->product);
+        const QString former = std::exchange(made.product, product);
+        const auto isUsual = [](const Granulate &one) { return one.entered == 0; };
+        if (wasGood && made.isGood()) {
+            for (Made *bad : badPiecesOf(made, former)) {
+                if (bad->lot == made.lot && bad->colour == made.colour)
+                    bad->of = product;
+            }
+        } else if (wasGood) { // what somebody has entered stays
+            std::tie(made.of, made.formerLot) = std::tie(former, made.lot);
+            made.formerGranulate.clear();
+            std::ranges::copy_if(made.granulate, std::back_inserter(made.formerGranulate), isUsual);
+            made.granulate.removeIf(isUsual);
+        } else if (made.isGood()) {
+            follow(made.formerGranulate, made.formerLot, made.lot);
+            made.granulate += made.formerGranulate.isEmpty() ? granulateFor(made) : made.formerGranulate;
+            made.formerGranulate.clear();
+        }
     }
-    static void takeLot(Made &made, const QString &lot) {
-        for (Granulate &one : made.granulate) {
-            if (one.lot == made.lot)
+    // Recorded after them, and before the next good ones.
+    QList<Made *> badPiecesOf(const Made &good, const QString &product) {
+        QList<Made *> bad;
+        for (Made &one : model) {
+            if (good.isBefore(one) && one.isGood())
+                break;
+            if (good.isBefore(one) && one.of == product && one.formerLot.isEmpty()) // else it was good itself
+                bad << &one;
+        }
+        return bad;
+    }
+    static void follow(QList<Granulate> &granulate, const QString &former, const QString &lot) {
+        for (Granulate &one : granulate) {
+            if (one.lot == former)
                 one.lot = lot;
         }
+    }
+    void takeLot(Made &made, const QString &lot) {
+        follow(made.granulate, made.lot, lot);
+        for (Made *bad : badPiecesOf(made, made.product)) {
+            if (bad->lot == made.lot)
+                bad->lot = lot;
+        }
         made.lot = lot;
+    }
+    void takeColour(Made &made, const QString &colour) {
+        for (Made *bad : badPiecesOf(made, made.product)) {
+            if (bad->colour == made.colour)
+                bad->colour = colour;
+        }
+        made.colour = colour;
     }
     QString is(const Made &made) const {
         const auto values = [](const QString &owner, const QString &variables) {
@@ -247,10 +288,10 @@ protected:
             EXPECT_TRUE(told.isEmpty() || granulateFor(made).first().lot != made.lot)
                 << history() << typed.toStdString() << made.text().toStdString();
         } else {
-            made.product = step == u"rework" ? u"REWORK"_s : u"SCRAP"_s;
+            made.of = std::exchange(made.product, step == u"rework" ? u"REWORK"_s : u"SCRAP"_s);
         }
         if (step == u"counted")
-            made.colour = made.lot = QString();
+            made.colour = made.lot = made.of = QString();
         model << made;
         done.last() += u' ' + typed;
     }
@@ -325,8 +366,10 @@ protected:
             for (Made *one : chosen)
                 takeLot(*one, lot);
         }
-        if (step == u"colour" && areGood)
-            chooseColour(made.colour = oneOf({u"black"_s, u"blue"_s, u"grey"_s}));
+        if (step == u"colour" && areGood) {
+            takeColour(made, oneOf({u"black"_s, u"blue"_s, u"grey"_s}));
+            chooseColour(made.colour);
+        }
         if (step == u"weight" && areGood) {
             showField(Weight);
             write(u"txtF"_s, made.weight = u"0.5"_s);

@@ -375,6 +375,41 @@ TEST_F(ViewScheduleTest, OrdersThatStartTogetherKeepTheirLots) {
         << messages.texts.join(u'|').toStdString();
 }
 
+// Somebody has typed another lot since the order was planned.
+TEST_F(ViewScheduleTest, APausedOrderGoesOnWithItsLastLot) {
+    addOrder(u"A"_s, u"IM04"_s, {Scst::Working, Scst::Paused});
+    database().run(
+        u"INSERT INTO z9prof (Id,Id2,Var,FType,Mandat,IO,FClass,MaxLength,Inherits) VALUES "
+        "('HOUS150-LOT','HOUS150','LOT',4,1,4,4,20,1);"
+        "INSERT INTO z9prfi (Id,Id2,Id_Field,Val) VALUES ('VA','A','HOUS150-LOT','PA-7'),"
+        "('VR','R','HOUS150-LOT','PA-8');"
+        "INSERT INTO z9tspr (Id,MachDate,PN,Id_Prod,QT) VALUES ('R','IM04%1','NA-10','HOUS150',5)"_s.arg(
+            hoursFromNow(-0.8)));
+    const auto lot = [] {
+        return database()
+            .run(
+                u"SELECT v.Val FROM z9tspr p JOIN z9prfi v ON v.Id2=p.Id WHERE p.MachDate LIKE 'IM04%' ORDER "
+                "BY p.MachDate DESC LIMIT 1"_s)
+            .trimmed();
+    };
+    open();
+    mark(u"A"_s);
+    press(u"cmdStartWO"_s);
+    EXPECT_EQ(lot(), u"PA-8"_s) << messages.texts.join(u'|').toStdString();
+
+    // A planner knows better.
+    clockwork::step(2000);
+    open();
+    mark(u"A"_s);
+    press(u"cmdPause"_s);
+    database().run(u"UPDATE z9prfi SET Val='PA-9',Modified='%1' WHERE Id='VA'"_s.arg(hoursFromNow(0.01)));
+    clockwork::step(2000);
+    open();
+    mark(u"A"_s);
+    press(u"cmdStartWO"_s);
+    EXPECT_EQ(lot(), u"PA-9"_s) << messages.texts.join(u'|').toStdString();
+}
+
 TEST_F(ViewScheduleTest, AsksOnceForAMachineWhetherThePersonChecksIn) {
     addOrder(u"A"_s, u"IM03"_s, {Scst::Scheduled, Scst::Working});
     addOrder(u"B"_s, u"IM03"_s, {Scst::Scheduled, Scst::Working});

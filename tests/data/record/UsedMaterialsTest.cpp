@@ -114,6 +114,10 @@ TEST_F(UsedMaterialsTest, WhatSomebodyHasEnteredLastGoesOn) {
     Tspr made = record(u"PEN"_s, 1000);
     database().run(u"UPDATE z9tsio SET QT=0.3 WHERE Id_Prod='INK'"_s);
     enter(made, u"INK"_s, 0.1, u"L2"_s); // that lot was empty
+    made = correct(made, u"BAD"_s, 1000);
+    EXPECT_EQ(used(made), u"PEN 1000"_s);
+    made = correct(made, u"PEN"_s, 1000); // they are good after all
+    EXPECT_EQ(used(made), u"GLUE 12.5,INK 0.3,INK 0.1 L2"_s);
     EXPECT_EQ(used(record(u"PEN"_s, 1000)), u"GLUE 12.5,INK 0.4 L2"_s);
     made = correct(made, u"PEN"_s, 2000);
     EXPECT_EQ(used(made), u"GLUE 25,INK 0.3,INK 0.5 L2"_s);
