@@ -4,6 +4,7 @@
 #include "core/lang/VarnekLan.h"
 #include "core/system/ProgramState.h"
 #include "data/people/WrongLogins.h"
+#include "data/record/Regi.h"
 
 #include <map>
 
@@ -46,6 +47,14 @@ std::optional<QDateTime> askDateTime(const QString &key, const QDateTime &propos
     if (!answer || answer->isEmpty())
         return std::nullopt;
     return VarnekUtiCommon::StampToDate(Regional::StdDateToYYYYMMDDhhmmss(*answer));
+}
+
+bool askComment(QString &comment) {
+    const auto typed =
+        ask(u"Comment"_s,
+            {.type = VarnekUtiCommon::FreeTextValue, .mandatory = true, .maxLength = Regi::longestMessage});
+    comment = typed.value_or(QString()).trimmed();
+    return typed.has_value();
 }
 
 std::optional<QString> askPassword(const QString &key) {

@@ -14,6 +14,8 @@ std::optional<QString> askNumber(const QString &key, const QString &proposal, in
                                  const QString &titleKey = {});
 std::optional<QDateTime> askDateTime(const QString &key, const QDateTime &proposal,
                                      const QString &titleKey = {});
+// What a person says about a state that needs it. False: the person left.
+bool askComment(QString &comment);
 std::optional<QString> askPassword(const QString &key);
 // Asks for a password that somebody must know to go on. Whoever guesses is told, and waits ever longer, as at
 // the log-in. isRight answers nothing when that can't be told now.

@@ -10,6 +10,7 @@
 #include "data/people/Shif.h"
 #include "data/people/Team.h"
 #include "data/people/Tspe.h"
+#include "data/record/usedMaterials.h"
 
 using namespace Qt::StringLiterals;
 
@@ -163,11 +164,10 @@ QString routesThrough(const QString &area) {
           u"OrderId"_s}});
 }
 
-// What belongs to the product alone, its relations and fields, goes with it. So do materials that corrected
-// pieces no longer use: nobody finds them.
+// What belongs to the product alone, its relations and fields, goes with it.
 QString product(const QString &id, const QStringList &leaving) {
     const QString same = u'=' + sqlText(id);
-    const QString isUsed = u"Id_Prod"_s + same + u" AND Id2 NOT LIKE '-%'"_s;
+    const QString isUsed = u"Id_Prod"_s + same + u" AND "_s + modIO::isStillUsed;
     const QString inKey = u"SUBSTRING_INDEX(Id,'-',1)"_s + same;
     return named(
         {{{u"Product"_s},

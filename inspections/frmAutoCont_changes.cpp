@@ -48,6 +48,15 @@ bool answers(const ListedTask &row, int status) {
     return row.control.Status != status;
 }
 
+// The person's own answer of just now, which nobody has approved, and without which the task isn't overdue.
+bool correctsOwnSlip(const ListedTask &row, int status) {
+    const Ctrl &control = row.control;
+    const QString lately = VarnekUtiCommon::StampAfter(VarnekUtiCommon::GetNowStamp(), -10 * 60);
+    const bool isOverdueAgain = status == Ctrl::Pending && row.isClosed();
+    return control.Id_Perf == program().person.Id && control.Modified > lately && control.Approvs.isEmpty() &&
+           !isOverdueAgain;
+}
+
 bool isInState(const QString &machine, const QString &timeUsage) {
     Tstu present;
     return present.GetStatusByTime(machine, modMain::PresentStamp(machine)) && present.Id_TU == timeUsage;
@@ -351,27 +360,23 @@ QString frmAutoCont::nameOf(int row) {
                                modMain::DateWithMidnight(listed(row).due()));
 }
 
-// Whoever starts, moves or answers an answered task takes it from who has answered and approved. A slip that
-// one has just made is corrected without a word, as long as nobody has approved it and the task wouldn't be
-// overdue.
+// Whoever starts, moves or answers an answered task takes it from who has answered and approved.
 bool frmAutoCont::mayTakeAnswers(const Change &change) {
     if (m_isChanging || !takeTypedValue())
         return false;
     const QList<int> rows = markedRows();
-    const QString lately = VarnekUtiCommon::DateToStamp(Regional::SafeNow().addSecs(-10 * 60));
     QStringList answered;
     for (const int row : rows) {
-        const Ctrl &control = listed(row).control;
-        const bool isOverdueAgain = change.status == Ctrl::Pending && listed(row).isClosed();
-        const bool isOwnSlip = control.Id_Perf == program().person.Id && control.Modified > lately &&
-                               control.Approvs.isEmpty() && !isOverdueAgain;
-        const bool stays = !answers(listed(row), change.status) || !mayEnter(listed(row));
-        if (change.kind == Change::Answer && (isOwnSlip || stays))
+        const ListedTask &task = listed(row);
+        const Ctrl &control = task.control;
+        const bool isTaken =
+            change.kind != Change::Answer ||
+            (answers(task, change.status) && mayEnter(task) && !correctsOwnSlip(task, change.status));
+        if (!control.IsAnswered() || !isTaken)
             continue;
         QStringList persons = QStringList(control.Id_Perf) + control.Approvs.split(u',', Qt::SkipEmptyParts);
         persons.removeDuplicates();
-        if (control.IsAnswered())
-            answered << persons.join(u", "_s) + u": "_s + nameOf(row);
+        answered << persons.join(u", "_s) + u": "_s + nameOf(row);
     }
     return areLive(rows) &&
            (answered.isEmpty() ||

@@ -204,6 +204,12 @@ void frmTimeProduct::takeFieldsUp() {
 void frmTimeProduct::showEvent(QShowEvent *event) {
     RecordingWindow::showEvent(event);
     followMachine();
+    // Back from another window, where an order may have been started. Whoever opens this one reads the list.
+    const auto readNews = [this] {
+        if (BolRefreshPending && visible() && !m_isAtWork)
+            reload();
+    };
+    QMetaObject::invokeMethod(this, readNews, Qt::QueuedConnection);
 }
 
 void frmTimeProduct::showBalloons() {

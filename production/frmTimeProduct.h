@@ -235,12 +235,14 @@ private:
     struct Deleted {
         ListedProduction record;
         FieldSet fields;
+        std::optional<modIO::MaterialLists> materials;
         bool isReplaced = false; // as the person has said
         FieldAnswers fieldsFor(const QString &product) const;
+        std::optional<modIO::MaterialLists> materialsFor(const QString &product, const sche &order) const;
     };
     void deleteSelected();
     void showDeleted(const Deleted &deleted);
-    void leaveDeletedRecord();
+    bool leaveDeletedRecord();
 
     ui::Label *lblTeam = nullptr;
     MarkedGrid *mshProducts = nullptr;

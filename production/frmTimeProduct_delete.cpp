@@ -6,6 +6,7 @@
 #include "core/system/ScopeGuard.h"
 #include "core/ui/gridBars.h"
 #include "data/machine/Macs.h"
+#include "data/record/presentStamp.h"
 #include "data/recordTexts.h"
 #include "production/frmTimeProduct.h"
 #include "production/productionChange.h"
@@ -33,10 +34,13 @@ void frmTimeProduct::deleteSelected() {
         return;
 
     readRules();
-    const Deleted deleted{records.first(), modFields::fields()};
+    Deleted deleted{.record = records.first(), .fields = modFields::fields()};
     const std::optional<Making> making = followMachineNow();
     if (!making)
         return;
+    // Scrap and rework is of the good pieces before it.
+    if (records.size() == 1 && deleted.record.prodType == modMain::GoodProduct)
+        deleted.materials = modIO::MaterialsForReplacement(deleted.record);
     const QString newest = listed(mshProducts->rows() - 1).Id;
     RecordRights rights(place());
     QString firstChanged;
@@ -104,27 +108,56 @@ FieldAnswers frmTimeProduct::Deleted::fieldsFor(const QString &product) const {
     return answers;
 }
 
-// Does the quantity that was typed replace the deleted one? Else it was made since.
-void frmTimeProduct::leaveDeletedRecord() {
+// Another one is made of something else.
+std::optional<modIO::MaterialLists> frmTimeProduct::Deleted::materialsFor(const QString &product,
+                                                                          const sche &order) const {
+    if (!materials || product != record.Id_Prod)
+        return {};
+    modIO::MaterialLists used = *materials;
+    for (auto *side : {&used.inputs, &used.outputs}) {
+        for (IORecordWithFieldValues &material : *side) {
+            if (!order.Ref.isEmpty())
+                material.IORecord.Ref = order.Ref;
+        }
+    }
+    return used;
+}
+
+// Does the quantity that was typed replace the deleted one? Else it was made since. False: what the machine
+// makes now can't be read, and the person was told.
+bool frmTimeProduct::leaveDeletedRecord() {
     const bool asks =
         BolCurrentPeriod && m_deleted && !m_deleted->isReplaced && !ShownTexts::isTyped(txtTime);
     const bool isCounted = std::ranges::any_of(txtQ, ShownTexts::isTyped);
     if (asks && !isCounted && ShownTexts::isTyped(txtProductId))
         SetTimeBox(); // the machine makes another product from now on
     if (!asks || !isCounted)
-        return;
+        return true;
+    const bool isGood = BytProdType == modMain::GoodProduct;
+    const auto named = [](QStringList names) {
+        names.removeAll(QString());
+        return names.join(u", "_s);
+    };
+    QString ifMadeNow;
+    try {
+        const MadeThen now = madeAt(m_machine, modMain::PresentStamp(StrId_Process));
+        ifMadeNow = named({isGood && !ShownTexts::isTyped(txtProductId) ? now.product : txtProductId->text(),
+                           ShownTexts::isTyped(txtPN) ? txtPN->text() : now.order.OrderId});
+    } catch (const RunTimeError &failure) {
+        tellNoAnswer(failure);
+        return false;
+    }
     const ListedProduction &record = m_deleted->record;
-    QStringList names{modMain::DateWithMidnight(record.DateTime()), record.Id_Prod, record.PN};
-    names.removeAll(QString());
-    m_deleted->isReplaced =
-        VarnekLan::ShowMessage(u"ReplacesDeleted"_s, names.join(u", "_s)) != VarnekLan::No;
+    const QString deleted = named({modMain::DateWithMidnight(record.DateTime()), record.Id_Prod, record.PN});
+    m_deleted->isReplaced = VarnekLan::ShowMessage(u"ReplacesDeleted"_s, deleted, ifMadeNow) != VarnekLan::No;
     if (m_deleted->isReplaced)
-        return;
+        return true;
     SetTimeBox();
-    if (BytProdType == modMain::GoodProduct)
-        return;
+    if (isGood)
+        return true;
     const QString bad = txtProductId->text(); // as if it was typed: the machine makes good ones
     txtProductId->setText({});
     ShownTexts::remember(txtProductId);
     txtProductId->setText(bad);
+    return true;
 }

@@ -99,12 +99,12 @@ bool frmTimeProduct::findOrder(const QString &stamp, bool standsForOthers, sche 
 }
 
 void frmTimeProduct::insertFromEntries() {
-    if (RefusesHistory(moment()) || !mayTakeEntries())
+    if (RefusesHistory(moment()) || !mayTakeEntries() || !leaveDeletedRecord())
         return;
-    leaveDeletedRecord();
     const QString shown = txtProductId->text();
     // They go with the record that they are shown for.
-    const auto typed = m_deleted ? std::optional(m_deleted->fieldsFor(shown)) : m_fields.typedFor(shown);
+    const std::optional<Deleted> replaced = m_deleted;
+    const auto typed = replaced ? std::optional(replaced->fieldsFor(shown)) : m_fields.typedFor(shown);
     const auto making = typed ? followMachineNow() : std::nullopt;
     CheckIn checkIn;
     if (!making || CheckEntryFields(false, true))
@@ -129,6 +129,7 @@ void frmTimeProduct::insertFromEntries() {
     if (!findOrder(stamp, standsForOthers, order))
         return;
     const bool staysNow = isNow && !modMain::HasBegunAnother(StrId_Process, asked);
+    const auto materials = replaced ? replaced->materialsFor(txtProductId->text(), order) : std::nullopt;
     const auto complete = [&](PreparedProduction &) { return checkIn.apply(); };
     const Inserted inserted = record({.stamp = staysNow ? QString() : stamp,
                                       .made = &*making,
@@ -138,7 +139,8 @@ void frmTimeProduct::insertFromEntries() {
                                       .reference = order.Ref,
                                       .isGrouper = standsForOthers,
                                       .ignoresLink = true,
-                                      .waitsForCounts = true},
+                                      .waitsForCounts = true,
+                                      .materials = materials},
                                      quantities, complete);
     followMachine();
     if (!inserted.orderToFinish.isEmpty())

@@ -222,9 +222,11 @@ void frmTimeProduct::followChange(const ChangedProduction &change, const QString
                                   bool fieldsChanged) {
     const Tspr &before = change.before, &after = change.after;
     const bool wasNewest = before.Id == listed(mshProducts->rows() - 1).Id;
-    reload();
-    if (singleRow() > 0)
-        LoadRowIntoEntry(singleRow()); // as it was stored
+    showStored([this] {
+        reload();
+        if (singleRow() > 0)
+            LoadRowIntoEntry(singleRow()); // as it was stored
+    });
     if (change.prodType == modMain::GoodProduct && (after.Id_Prod != before.Id_Prod || fieldsChanged))
         propagate(after, standard, u"(2)"_s);
     tellChanged(std::min(after.DateTime(), before.DateTime())); // figures from there on are others

@@ -134,7 +134,6 @@ private:
     bool exclusively(const std::function<bool()> &change);
     modMain::TimeUsageChange changeOf(bool showInspections);
     bool showRefused();
-    bool AskComment(QString &comment);
     bool isRefused(const Tstu &period, const Tstu::Edit &edit) const; // it is locked, or somebody else's
     bool mayBecomeProduction(const QString &start, const QString &refusal);
     bool needsResults(bool isLatest);

@@ -1,5 +1,6 @@
 // Changes, inserts, deletes and divides periods: rights and questions. What follows a change of the time line
 // stands in data/record/timeUsageChange.h.
+#include "app/questions.h"
 #include "app/recordLinks.h"
 #include "app/screens.h"
 #include "comm/trace.h"
@@ -17,7 +18,6 @@
 #include "data/people/Pers.h"
 #include "data/people/rights.h"
 #include "data/realTime.h"
-#include "data/record/Regi.h"
 #include "data/record/periodNames.h"
 #include "data/recordChanges.h"
 #include "production/CheckIn.h"
@@ -60,17 +60,6 @@ modMain::TimeUsageChange frmTimeSheet::changeOf(bool showInspections) {
 
 // --- Questions and rules that changes share
 
-bool frmTimeSheet::AskComment(QString &comment) {
-    const QString title = VarnekLan::TranslateText(u"Comment"_s);
-    const EntryAnswer answer = the<frmEnterNumber>().InputForm({.prompt = title,
-                                                                .title = title,
-                                                                .type = VarnekUtiCommon::FreeTextValue,
-                                                                .mandatory = true,
-                                                                .maxLength = Regi::longestMessage});
-    comment = answer.text.trimmed();
-    return !answer.cancelled;
-}
-
 bool frmTimeSheet::mayBecomeProduction(const QString &start, const QString &refusal) {
     bool needsInformer = false;
     if (BytTUType != Tius::Production || Tius::FilterType(program().person.Roles, {}, false, start,
@@ -97,7 +86,8 @@ bool frmTimeSheet::needsResults(bool isLatest) {
 bool frmTimeSheet::complete(modMain::TimeUsageChange &change, const QString &comment, bool isLatest) {
     change.comment = comment;
     change.notifyResponsibles = BolTUReqCom;
-    return (!BolTUReqCom || !comment.isEmpty() || AskComment(change.comment)) && !needsResults(isLatest);
+    return (!BolTUReqCom || !comment.isEmpty() || questions::askComment(change.comment)) &&
+           !needsResults(isLatest);
 }
 
 bool frmTimeSheet::isRefused(const Tstu &period, const Tstu::Edit &edit) const {

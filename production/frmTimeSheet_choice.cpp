@@ -1,5 +1,6 @@
 // States that are chosen from the list, here or for other windows, and what is done with them.
 #include "app/frmSelect.h"
+#include "app/questions.h"
 #include "core/lang/VarnekLan.h"
 #include "core/system/ProgramState.h"
 #include "production/frmTimeSheet.h"
@@ -56,7 +57,7 @@ bool frmTimeSheet::SelectTUAndProceed(const QString &timeUsage, Action action, c
     SelectTU(timeUsage, Tius::All);
     QString comment;
     const auto proceed = [&] {
-        if (!options.keepsState && !m_accepted.isEmpty() && BolTUReqCom && !AskComment(comment))
+        if (!options.keepsState && !m_accepted.isEmpty() && BolTUReqCom && !questions::askComment(comment))
             return false;
         if (action == ChangeSelected) {
             m_chosen.showAgain(); // times that somebody typed and left are none of the state's

@@ -199,23 +199,28 @@ static double targetForBad(const Tspr &made) {
                : sche::TargetFind(made.Machine(), made.PN, made.DateTime(), ignored);
 }
 
+// The latest quantities there that fulfil the condition, without the one that is being corrected.
+static QList<Tspr> recordedBefore(const Tspr &made, const QString &condition) {
+    constexpr int usual = 20;
+    return record::load<Tspr>({.table = u"TSPR"_s,
+                               .fields = u"MachDate,QT"_s,
+                               .where = machineUntil(made.Machine(), made.DateTime()) +
+                                        u" AND QT>0 AND Id<>%1 AND "_s.arg(sqlText(made.Id)) + condition,
+                               .orderBy = u"MachDate DESC"_s,
+                               .limit = usual});
+}
+
 // A slip of the finger makes ten times as many: more than usual, and more than the machine can have made
 // since the record before. Boxes and lots that are recorded one after the other share that time.
 static bool isMeantSince(const ProductionPlace &place, const Tspr &made) {
     constexpr int together = 600; // seconds
-    constexpr int muchMore = 3, twoDigits = 10, usual = 20;
+    constexpr int muchMore = 3, twoDigits = 10;
     const QString &machine = place.machine.Id;
     const QString stamp = made.DateTime();
     const bool isNew = made.Id.isEmpty(); // where the machine counts, people add what its signals have missed
     if (made.Qt < twoDigits || (isNew && place.machine.counts(modMain::GoodProduct)))
         return true;
-    const QList<Tspr> before = record::load<Tspr>(
-        {.table = u"TSPR"_s,
-         .fields = u"MachDate,QT"_s,
-         .where = machineUntil(machine, stamp) + u" AND QT>0 AND Id<>"_s + sqlText(made.Id) + u" AND "_s +
-                  modMain::IsOfProdType(u"TSPR"_s, modMain::GoodProduct),
-         .orderBy = u"MachDate DESC"_s,
-         .limit = usual});
+    const QList<Tspr> before = recordedBefore(made, modMain::IsOfProdType(u"TSPR"_s, modMain::GoodProduct));
     if (std::ranges::any_of(before, [&](const Tspr &one) { return made.Qt <= muchMore * one.Qt; }))
         return true;
     double total = made.Qt;
@@ -246,18 +251,11 @@ static bool isWhole(double quantity) {
 }
 
 // Whoever types 1.200 pieces has recorded 1.2.
-static bool isMeantAsFraction(const ProductionPlace &place, const Tspr &made) {
-    constexpr int usual = 20, thousand = 1000;
+static bool isMeantAsFraction(const Tspr &made) {
+    constexpr int thousand = 1000;
     if (made.Qt < 1 || made.Qt >= thousand || isWhole(made.Qt) || !isWhole(made.Qt * thousand))
         return true;
-    const QList<Tspr> before =
-        record::load<Tspr>({.table = u"TSPR"_s,
-                            .fields = u"MachDate,QT"_s,
-                            .where = machineUntil(place.machine.Id, made.DateTime()) +
-                                     u" AND QT<>0 AND Id_Prod="_s + sqlText(made.Id_Prod) + u" AND Id<>"_s +
-                                     sqlText(made.Id),
-                            .orderBy = u"MachDate DESC"_s,
-                            .limit = usual});
+    const QList<Tspr> before = recordedBefore(made, u"Id_Prod="_s + sqlText(made.Id_Prod));
     const bool isUsual = std::ranges::any_of(before, [](const Tspr &one) { return !isWhole(one.Qt); });
     Prod product;
     return before.isEmpty() || isUsual || !product.GetRecord(made.Id_Prod) || product.InPct != 0 ||
@@ -284,7 +282,7 @@ bool IsLikelyQuantity(const ProductionPlace &place, const Tspr &made) {
         return quantity <= possible || isMeant(u"ProdMoreThanPossible"_s, quantity, 0);
     }
     if (quantity >= 0) {
-        if (!isMeantAsFraction(place, made))
+        if (!isMeantAsFraction(made))
             return false;
         if (modMain::GetProdType(product) == modMain::GoodProduct)
             return isMeantSince(place, made);

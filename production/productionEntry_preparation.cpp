@@ -486,7 +486,7 @@ bool Preparation::askMaterials() {
     modFields::fields() = m_fields;
     modFieldsGen::LoadGenericFields();
     modGUI_Uti::Materials materials;
-    const bool isComplete = modGUI_Uti::AskMaterialFields({.stored = *used,
+    const bool isComplete = modGUI_Uti::AskMaterialFields({.stored = m_request.materials.value_or(*used),
                                                            .machDate = machDate(),
                                                            .source = m_request.materialSource,
                                                            .inputs = m_request.inputs,

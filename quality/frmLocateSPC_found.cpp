@@ -238,7 +238,7 @@ void frmLocateSPC::deleteMarked() {
     if (m_values.removeIf([&](const Listed &value) { return value.isMarked && remove(value); }) > 0) {
         addStatistics();
         showValues();
-        mshSPCData->setTopRow(std::min(top, mshSPCData->rows() - 1));
+        mshSPCData->setTopRow(top);
         modMain::ColourCheckedRows(mshSPCData, MarkColumn);
     }
     if (isRefused)

@@ -260,11 +260,11 @@ void OrderImport::ungroup(QString &number, double stored) {
     };
     if (thousands.isEmpty() || isStored(number))
         return;
-    const bool hasPoint = number.contains(u'.');
-    if (!isStored(thousands) && !m_groupsThousands.contains(hasPoint))
-        m_groupsThousands[hasPoint] =
-            VarnekLan::ShowMessage(u"ThousandsMeant"_s, number.trimmed(), thousands) == VarnekLan::Yes;
-    if (isStored(thousands) || m_groupsThousands[hasPoint])
+    std::optional<bool> &isGrouping = number.contains(u'.') ? m_pointGroups : m_commaGroups;
+    if (!isStored(thousands) && !isGrouping)
+        isGrouping =
+            VarnekLan::ShowMessage(u"ThousandsInFile"_s, number.trimmed(), thousands) == VarnekLan::Yes;
+    if (isStored(thousands) || *isGrouping)
         number = thousands;
 }
 

@@ -41,8 +41,8 @@ private:
     void estimate(Row &row);
 
     const QHash<QString, sche> m_stored;
-    QHash<bool, bool> m_groupsThousands; // what people have said about the comma and the point
-    QHash<QString, Line> m_lines;        // an empty one: there is none with a description
+    std::optional<bool> m_pointGroups, m_commaGroups; // thousands, as people have said
+    QHash<QString, Line> m_lines;                     // an empty one: there is none with a description
     QHash<QString, std::optional<Mach>> m_machines;
     QHash<QString, std::optional<Prod>> m_products;
 };

@@ -1,5 +1,6 @@
 // Entering and deleting planned states.
 #include "app/frmSelect.h"
+#include "app/questions.h"
 #include "core/common/Regional.h"
 #include "core/db/runInTransaction.h"
 #include "core/lang/VarnekLan.h"
@@ -94,17 +95,8 @@ void frmCalendarTS::InsertFutureStatus(const QString &timeUsage) {
     if (!period || !state.GetRecord(timeUsage))
         return;
     QString comment;
-    if (state.ReqCom != 0) {
-        const QString text = VarnekLan::TranslateText(u"Comment"_s);
-        const EntryAnswer answer = the<frmEnterNumber>().InputForm({.prompt = text,
-                                                                    .title = text,
-                                                                    .type = VarnekUtiCommon::FreeTextValue,
-                                                                    .mandatory = true,
-                                                                    .maxLength = Regi::longestMessage});
-        if (answer.cancelled)
-            return;
-        comment = answer.text;
-    }
+    if (state.ReqCom != 0 && !questions::askComment(comment))
+        return;
     const ui::WaitCursor wait(this);
     QSet<QString> told;
     bool ordersGoOn = false;

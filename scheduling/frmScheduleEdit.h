@@ -43,7 +43,6 @@ private:
         ui::TextBox *box = nullptr;
         double value = 0;
         QString shown;
-        QString fraction = {}; // typed with three decimals, and meant so
 
         void show(double newValue, double unit, int decimals);
         double in(double unit) const;

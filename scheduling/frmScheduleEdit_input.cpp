@@ -25,7 +25,6 @@ void frmScheduleEdit::Measure::show(double newValue, double unit, int decimals) 
     value = newValue;
     shown = decimals == AllDecimals ? localform::numberText(value / unit)
                                     : localform::fixedText(value / unit, decimals);
-    fraction.clear();
     box->setText(shown);
 }
 
@@ -168,12 +167,10 @@ void frmScheduleEdit::settleEntries() {
 // Whoever types 1.600 may mean pieces or kilograms.
 void frmScheduleEdit::confirmThousands(Measure &quantity) const {
     const QString typed = quantity.box->text(), thousands = modMain::asThousands(typed);
-    if (m_mode == View || m_inPercent || typed == quantity.shown || typed == quantity.fraction ||
-        thousands.isEmpty())
+    if (m_mode == View || m_inPercent || typed == quantity.shown || thousands.isEmpty())
         return;
     const bool isMeant = VarnekLan::ShowMessage(u"ThousandsMeant"_s, typed, thousands) == VarnekLan::Yes;
-    quantity.fraction = isMeant ? QString() : localform::numberText(Regional::CSafeDbl(typed));
-    quantity.box->setText(isMeant ? thousands : quantity.fraction);
+    quantity.show(Regional::CSafeDbl(isMeant ? thousands : typed), 1, AllDecimals);
 }
 
 void frmScheduleEdit::entryTaken(int operation, const QString &) {

@@ -343,8 +343,7 @@ void frmSchedule::ImportCsvFile(const QString &path) {
 }
 
 static bool changes(const ImportedOrder &row, const sche &order) {
-    const sche changed = orderChanges::inPlaceOf(order, row.planned.order, row.untold);
-    return !orderChanges::columns(order, changed, false).isEmpty();
+    return !orderChanges::columns(order, orderChanges::inPlaceOf(order, row.planned.order), false).isEmpty();
 }
 
 // Somebody else has made or changed the order after that moment.
@@ -560,10 +559,31 @@ void frmSchedule::FileImport::followMachine(ImportedOrder &row) const {
     describePlace(row.planned);
 }
 
+static bool hasOtherStandard(const sche &order, const sche &former) {
+    return order.Id_Mach().compare(former.Id_Mach(), Qt::CaseInsensitive) != 0 ||
+           order.Id_Prod.compare(former.Id_Prod, Qt::CaseInsensitive) != 0;
+}
+
 static void takeCycle(sche &order) {
     const modMain::Cycle cycle = modMain::CycleOf(order.Id_Mach(), order.Id_Prod, order.PlannedDate());
     order.CycleT = cycle.time;
     order.CycleQ = cycle.quantity;
+}
+
+// What a list of one's own leaves empty is that of the order in whose place the row comes.
+static void takeUntold(const sche &former, ImportedOrder &row) {
+    sche &order = row.planned.order;
+    if (row.untold.isEmpty())
+        return;
+    if (row.untold.contains("Id_Mach") && !former.Id_Mach().isEmpty()) {
+        order.MachDate = former.Id_Mach() + order.PlannedDate();
+        order.Id_Line = former.Id_Line;
+        describePlace(row.planned);
+    }
+    orderChanges::copy(row.untold, former, order);
+    if (row.untold.contains("CycleT") && hasOtherStandard(order, former))
+        takeCycle(order);
+    order.setPlannedDate(orderChanges::withSeconds(order.PlannedDate(), former.PlannedDate()));
     modGUI_Uti::ComputeScheduleTimes(order);
 }
 
@@ -571,9 +591,7 @@ static void takeCycle(sche &order) {
 void frmSchedule::FileImport::takeStandard(ImportedOrder &row) const {
     sche &order = row.planned.order;
     const sche original = originalOf(row);
-    const bool isElsewhere = original.Id_Mach().compare(order.Id_Mach(), Qt::CaseInsensitive) != 0 ||
-                             original.Id_Prod.compare(order.Id_Prod, Qt::CaseInsensitive) != 0;
-    const bool isFormer = !original.Id.isEmpty() && isElsewhere &&
+    const bool isFormer = !original.Id.isEmpty() && hasOtherStandard(order, original) &&
                           qFuzzyCompare(original.CycleT, order.CycleT) &&
                           qFuzzyCompare(original.CycleQ, order.CycleQ);
     const auto cell = std::tuple(order.Id_Mach(), order.Id_Prod, order.CycleT, order.CycleQ);
@@ -581,11 +599,12 @@ void frmSchedule::FileImport::takeStandard(ImportedOrder &row) const {
         return;
     f.m_formerCycles.insert(row.key, cell);
     takeCycle(order);
+    modGUI_Uti::ComputeScheduleTimes(order);
 }
 
 void frmSchedule::FileImport::checkStandard(const sche &order, const sche &former) {
     const QString machine = order.Id_Mach();
-    if (!machine.isEmpty() && (machine != former.Id_Mach() || order.Id_Prod != former.Id_Prod) &&
+    if (!machine.isEmpty() && hasOtherStandard(order, former) &&
         !m_hasStandard[machine].contains(order.Id_Prod))
         m_hasStandard[machine][order.Id_Prod] = modMain::MayMake(machine, order.Id_Prod, order.PlannedDate());
 }
@@ -616,26 +635,18 @@ std::optional<sche> frmSchedule::FileImport::takePlace(Former &former, const Imp
 // An order that exists keeps what the file doesn't tell. For another product it would be another one.
 bool frmSchedule::FileImport::import(ImportedOrder &row, const std::optional<sche> &replaced) {
     PlannedOrder &planned = row.planned;
+    if (replaced)
+        takeUntold(*replaced, row);
     if (replaced && replaced->Id_Prod.compare(planned.order.Id_Prod, Qt::CaseInsensitive) == 0) {
-        planned.order = orderChanges::inPlaceOf(*replaced, planned.order, row.untold);
-        if (row.untold.contains("Id_Mach"))
-            describePlace(planned);
+        planned.order = orderChanges::inPlaceOf(*replaced, planned.order);
         planned.belongings = f.m_pending.belongingsOf(replaced->Id);
         if (f.m_orders.rowOf(replaced->Id) < 0)
             f.insertRow({.order = *replaced, .texts = planned.texts});
         f.replaceOrder(planned);
         return true;
     }
-    if (replaced) {
+    if (replaced)
         planned.order.Status = replaced->Status;
-        orderChanges::keepUntold(*replaced, row.untold, planned.order);
-        if (row.untold.contains("Id_Mach"))
-            describePlace(planned);
-        if (row.untold.contains("CycleT") && !planned.order.Id_Mach().isEmpty())
-            takeCycle(planned.order);
-        else if (!row.untold.isEmpty())
-            modGUI_Uti::ComputeScheduleTimes(planned.order);
-    }
     const sche original = originalOf(row);
     const bool isPart = m_replaces && original.OrderId == planned.order.OrderId;
     planned.belongings.fields = modGUI_Uti::FieldsToCopy(

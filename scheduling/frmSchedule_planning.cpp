@@ -329,14 +329,11 @@ void frmSchedule::PlanAutomatically() {
         QList<sche> others = ordersNow(pendingOn(machines));
         others.removeIf([&](const sche &order) { return planned.contains(order.Id); });
         // What waits for them makes room.
-        QHash<QString, sche> behind;
-        for (const sche &follower : followersBehind(m_orders.markedOrders())) {
-            if (!planned.contains(follower.Id))
-                behind.insert(follower.Id.toUpper(), follower);
-        }
+        QList<sche> behind = followersBehind(m_orders.markedOrders());
+        behind.removeIf([&](const sche &follower) { return planned.contains(follower.Id); });
         QList<sche> withRoom = others;
-        for (sche &order : withRoom)
-            order = behind.value(order.Id.toUpper(), order);
+        for (const sche &follower : std::as_const(behind))
+            std::ranges::replace(withRoom, follower.Id, follower, &sche::Id);
         AutoPlanner planner(from->toSecsSinceEpoch(), busyTimes(machines, withRoom), tasks);
         QElapsedTimer used;
         used.start();

@@ -33,19 +33,19 @@ bool touches(const QByteArrayList &changed, const QByteArrayList &group) {
                        [&](const QByteArray &column) { return group.contains(column); });
 }
 
-void copy(const QByteArrayList &columns, const sche &from, sche &to) {
+void leave(const QByteArrayList &columns, const sche &theirs, sche &shown, sche &mine) {
+    orderChanges::copy(columns, theirs, shown);
+    orderChanges::copy(columns, theirs, mine);
+}
+
+} // namespace
+
+void orderChanges::copy(const QByteArrayList &columns, const sche &from, sche &to) {
     record::forEachColumn<sche>([&](const auto &column) {
         if (columns.contains(column.name))
             to.*column.member = from.*column.member;
     });
 }
-
-void leave(const QByteArrayList &columns, const sche &theirs, sche &shown, sche &mine) {
-    copy(columns, theirs, shown);
-    copy(columns, theirs, mine);
-}
-
-} // namespace
 
 QByteArrayList orderChanges::columns(const sche &before, const sche &after, bool withQuantity) {
     QByteArrayList changed;
@@ -76,28 +76,14 @@ QString orderChanges::withSeconds(const QString &imported, const QString &stored
     return imported.endsWith("00"_L1) && imported.left(minutes) == stored.left(minutes) ? stored : imported;
 }
 
-void orderChanges::keepUntold(const sche &former, QByteArrayList untold, sche &order) {
-    if (untold.contains("Id_Mach") && !former.Id_Mach().isEmpty()) {
-        order.MachDate = former.Id_Mach() + order.PlannedDate();
-        order.Id_Line = former.Id_Line;
-    }
-    if (order.Id_Mach().compare(former.Id_Mach(), Qt::CaseInsensitive) != 0 ||
-        order.Id_Prod.compare(former.Id_Prod, Qt::CaseInsensitive) != 0) // it has the standard there
-        untold.removeIf([](const QByteArray &column) { return cycle.contains(column); });
-    copy(untold, former, order);
-}
-
-sche orderChanges::inPlaceOf(const sche &former, const sche &imported, const QByteArrayList &untold) {
+sche orderChanges::inPlaceOf(const sche &former, const sche &imported) {
     sche order = imported;
-    keepUntold(former, untold, order);
     order.setPlannedDate(withSeconds(order.PlannedDate(), former.PlannedDate()));
     order.DueDate = withSeconds(order.DueDate, former.DueDate);
     copy(notPlanned + progress + QByteArrayList{"QT", "DisableNotif", "Planning"}, former, order);
     if (!touches(columns(former, order, false), endFollowsFrom))
         copy(former.DueDateCalc && order.DueDateCalc ? estimated + QByteArrayList{"DueDate"} : estimated, former,
              order);
-    else if (!untold.isEmpty())
-        modScheOperations::EstimateAgain(order);
     return order;
 }
 

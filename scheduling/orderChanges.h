@@ -4,6 +4,7 @@
 
 namespace orderChanges {
 
+void copy(const QByteArrayList &columns, const sche &from, sche &to);
 // Of those that planners change.
 QByteArrayList columns(const sche &before, const sche &after, bool withQuantity);
 // Their order with what the planner has changed. Where both have changed what its end follows from, that is
@@ -11,10 +12,8 @@ QByteArrayList columns(const sche &before, const sche &after, bool withQuantity)
 sche merge(const sche &shown, const sche &mine, const sche &theirs, bool withQuantity);
 // Spreadsheets leave the seconds out: a stamp of a file that differs by them alone is the stored one.
 QString withSeconds(const QString &imported, const QString &stored);
-// What a file leaves empty is that of the former order. untold: by their columns; "Id_Mach" is the machine.
-void keepUntold(const sche &former, QByteArrayList untold, sche &order);
 // What a file says about an order that exists; what it doesn't tell stays.
-sche inPlaceOf(const sche &former, const sche &imported, const QByteArrayList &untold = {});
+sche inPlaceOf(const sche &former, const sche &imported);
 // What is made, where and when, its status and its end become those that the shop floor has given it, in what
 // the planner saw and wants. What belongs to another machine or product that the planner chose goes with it.
 void leaveToTheMachine(const sche &theirs, sche &shown, sche &mine);

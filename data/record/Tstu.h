@@ -146,8 +146,8 @@ struct Tstu {
         QString start; // both empty for Before
         QString end;
 
-        // What a changed or new period is that is over.
-        static Adjustment now(const QString &id, const QString &start, const QString &end) {
+        // What a period is after the change, once it is over.
+        static Adjustment after(const QString &id, const QString &start, const QString &end) {
             return {id, VarnekUtiCommon::SecondsBetween(start, end), After, start, end};
         }
     };

@@ -183,7 +183,7 @@ private:
             return;
         result.changes << Tstu::Adjustment{id, secsBefore, Tstu::Adjustment::Before, {}, {}};
         if (!end.isEmpty())
-            result.changes << Tstu::Adjustment::now(id, start, end);
+            result.changes << Tstu::Adjustment::after(id, start, end);
         if (!changedIds.contains(id))
             changedIds << id;
     }
@@ -226,7 +226,7 @@ private:
             Tstu::Insert(GetNowStamp(), {m_machine, start, end, timeUsage, author},
                          {.dbTable = m_options.dbTable, .closeOpen = false, .showMessage = false});
         if (m_options.integration && !end.isEmpty())
-            result.changes << Tstu::Adjustment::now(id, start, end);
+            result.changes << Tstu::Adjustment::after(id, start, end);
         return !id.isEmpty();
     }
 

@@ -44,6 +44,7 @@ private:
             modFieldsGen::NewValuesRequest how = m_question.fields;
             how.record = record.IORecord.Id;
             how.ownerBefore = record.IORecord.Id2;
+            how.typed = record.FieldValues;
             how.reload = false; // what the material had is proposed
             if (!AskProductFields(record.IORecord.Id_Prod, direction, m_question.machDate, how,
                                   record.FieldValues))

@@ -16,7 +16,7 @@ struct MaterialQuestion {
         Confirmed = 2,      // as stored, but each of `inputs` is the one of `confirmed` at its place
         ConfirmedAgain = 3, // as stored, asking for the products that must be confirmed
     };
-    Materials stored; // what the pieces use
+    Materials stored; // what the pieces use; values that it comes with count as typed
     QString machDate; // machine and stamp of the new record
     int source = Stored;
     QList<IORecordWithFieldValues> inputs;

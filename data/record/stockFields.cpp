@@ -36,12 +36,10 @@ static QHash<QString, FieldSet> valuesOf(QList<StockQuantity> records, const Fie
 }
 
 QString fieldsCalled(const QString &variable) {
-    const QString question = u"SELECT Id FROM z9prof WHERE Var="_s + sqlText(variable);
-    const auto rows = edb().query(question);
-    QStringList ids;
-    for (int row = 0; rows && row < rows->rowCount(); ++row)
-        ids << rows->text(row, 0);
-    return ids.isEmpty() ? question : sqlTextList(ids);
+    const QString isCalled = u"Var="_s + sqlText(variable);
+    const QStringList ids = columnTexts({.table = u"ProF"_s, .fields = u"Id"_s, .where = isCalled});
+    // Without an answer the server looks for them itself.
+    return ids.isEmpty() ? u"SELECT Id FROM z9prof WHERE "_s + isCalled : sqlTextList(ids);
 }
 
 QStringList stockFieldTexts(const QString &product, const QList<StockQuantity> &records, int kind) {

@@ -220,10 +220,10 @@ ChangedTimeUsage ChangeMachineTimeUsage(const TimeUsageChange &asked, bool &hasL
         period.FillRecord(changed.id, place);
         neighbours = period.TimeUsagesAdjust({.nowInWindow = change.nowInWindow, .integration = true},
                                              change.shownAdvice);
-        // The ERP system has heard of this time when its order is over: it hears of the new state with them.
+        // Once its order is over, the ERP system has heard of this time: it hears of the new state, too.
         if (change.syncWithErp && !change.end.isEmpty() && !period.EndTime.isEmpty() &&
             timeLine::orderAt(change.machine, change.start).isClosed)
-            neighbours.changes << Tstu::Adjustment::now(changed.id, change.start, period.EndTime);
+            neighbours.changes << Tstu::Adjustment::after(changed.id, change.start, period.EndTime);
         return !neighbours.inTheWay;
     });
     if (!isStored && neighbours.inTheWay) {

@@ -444,7 +444,7 @@ bool DividePeriod(const Tstu &period, const QString &at, const TimeUsageChange &
         return false;
     }
     if (Tstu rest; isKnown && !period.EndTime.isEmpty() && rest.GetStatusByTime(machine, at))
-        SyncTimeUsagesWithERP(machine, order.number, {Tstu::Adjustment::now(rest.Id, at, period.EndTime)});
+        SyncTimeUsagesWithERP(machine, order.number, {Tstu::Adjustment::after(rest.Id, at, period.EndTime)});
     timeLine::tellStation(change, start);
     tellWindows(machine, start);
     return true;

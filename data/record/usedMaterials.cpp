@@ -66,6 +66,16 @@ auto findProduct(auto &rows, const IORecordWithFieldValues &material) {
                              [](const IORecordWithFieldValues &row) { return row.IORecord.Id_Prod; });
 }
 
+// How many materials do the others lack?
+qsizetype countOnlyIn(const Rows &rows, const Rows &others) {
+    QSet<QString> products;
+    for (const IORecordWithFieldValues &row : rows) {
+        if (hasTarget(row) && findProduct(others, row) == others.end())
+            products << row.IORecord.Id_Prod;
+    }
+    return products.size();
+}
+
 // Planned for their order, or related to their product. Nobody asks where all that was used has its target.
 std::optional<MaterialLists> neededBy(const Pieces &made, const MaterialLists &used) {
     if (std::ranges::all_of(used.inputs + used.outputs, hasTarget))
@@ -87,18 +97,8 @@ Rows withTargets(Rows used, const Rows &needed) {
         std::ranges::any_of(used, hasTarget) || std::ranges::all_of(needed, [&](const auto &material) {
             return findProduct(used, material) != used.end();
         });
-    // Where something else has taken the place of a material that is still there, a rest of that one was used
-    // beside it.
-    QSet<QString> others, gone;
-    for (const IORecordWithFieldValues &row : std::as_const(used)) {
-        if (hasTarget(row) && findProduct(needed, row) == needed.end())
-            others << row.IORecord.Id_Prod;
-    }
-    for (const IORecordWithFieldValues &material : needed) {
-        if (hasTarget(material) && findProduct(used, material) == used.end())
-            gone << material.IORecord.Id_Prod;
-    }
-    const bool isReplaced = others.size() > gone.size();
+    // Something else has taken the place of a material, of which a rest was used beside it.
+    const bool isReplaced = countOnlyIn(used, needed) > countOnlyIn(needed, used);
     for (const IORecordWithFieldValues &material : tellsAll && !isReplaced ? needed : Rows()) {
         const auto most = std::ranges::max_element(used, {}, [&](const IORecordWithFieldValues &row) {
             const tsio &one = row.IORecord;

@@ -54,8 +54,13 @@ std::optional<MaterialLists> MaterialsOf(const Pieces &made);
 // corrected. One step of a transaction; the ERP system hears of it after it (SettleMovements).
 bool CorrectMaterials(const Tspr &before, const Tspr &after, const FieldSet &formerFields = {},
                       const GoodPieces &good = {});
+// Of a production that is deleted, for the one that takes its place: with the values that the materials had
+// of their own, such as another lot than the pieces. The others they take from the new ones.
+std::optional<MaterialLists> MaterialsForReplacement(const Tspr &deleted);
 // What corrections have left beside a production that is deleted.
 bool ForgetFormerMaterials(const Tspr &production);
+// A condition on TSIO that leaves such materials out.
+constexpr QLatin1StringView isStillUsed("Id2 NOT LIKE '-%'");
 // What was recorded as scrap or rework of these pieces: after them, and before the next good ones. What was
 // recorded as good has its own lot.
 QList<Tspr> BadPiecesOf(const Tspr &good);

@@ -340,6 +340,29 @@ FieldAnswers TakenFromPieces(const QString &production, const tsio &source) {
     return taken;
 }
 
+std::optional<MaterialLists> MaterialsForReplacement(const Tspr &deleted) {
+    auto used = MaterialsOf({.machine = deleted.Machine(),
+                             .product = deleted.Id_Prod,
+                             .stamp = deleted.DateTime(),
+                             .orderId = deleted.PN});
+    if (!used)
+        return {};
+    for (const auto &[side, kind] : {std::pair(&used->inputs, modFields::InputFields),
+                                     std::pair(&used->outputs, modFields::OutputFields)}) {
+        for (IORecordWithFieldValues &material : *side) {
+            const FieldSet pieces = fieldsOf(material.IORecord.Id2); // where the machine counts, earlier ones
+            FieldSet fields = modFields::ownerFieldDefs(u"ProF"_s, material.IORecord.Id_Prod, {}, kind);
+            modFields::ReadFieldValuesInto(fields, u"ProF"_s, u"PrFi"_s, material.IORecord.Id,
+                                           {.matching = true});
+            for (const Field &field : std::as_const(fields)) {
+                if (modFieldsGen::hasOwnValue(field, pieces))
+                    material.FieldValues.append({field.Id, field.Var, field.ValueTexts});
+            }
+        }
+    }
+    return wasAnswered() ? used : std::nullopt;
+}
+
 bool ForgetFormerMaterials(const Tspr &production) {
     const QStringList former = columnTexts(
         {.table = u"TSIO"_s, .fields = u"Id"_s, .where = u"Id2="_s + sqlText(beside(production))});

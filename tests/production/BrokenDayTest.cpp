@@ -37,6 +37,11 @@ public:
         m_breaksDone = isDone;
         m_left = question;
     }
+    // At the first question after the next commit.
+    void breakBehindCommit() {
+        const std::lock_guard lock(m_guard);
+        m_waitsForCommit = true;
+    }
     // False: it was whole.
     bool mend() {
         const std::lock_guard lock(m_guard);
@@ -48,12 +53,16 @@ private:
     void pass(QTcpSocket &program) {
         auto *server = program.findChild<QTcpSocket *>();
         const QByteArray question = program.readAll();
-        if (!mayPass())
+        if (!mayPass(question))
             return program.abort();
         server->write(question);
     }
-    bool mayPass() {
+    bool mayPass(const QByteArray &question) {
         const std::lock_guard lock(m_guard);
+        if (m_waitsForCommit && question.contains("COMMIT")) {
+            m_waitsForCommit = m_breaksDone = false;
+            m_left = 2;
+        }
         const bool breaks = m_left > 0 && --m_left == 0;
         m_isBroken = m_isBroken || breaks;
         return !m_isBroken || (breaks && m_breaksDone);
@@ -62,6 +71,7 @@ private:
     std::mutex m_guard;
     int m_left = 0;
     bool m_breaksDone = false;
+    bool m_waitsForCommit = false;
     std::atomic<bool> m_isBroken = false;
     SocketThread m_sockets;
 };
@@ -149,6 +159,18 @@ TEST_F(BrokenDayTest, AStateThatIsSavedIsNeverCalledLost) {
                 << question << ' ' << all.toStdString();
     }
     EXPECT_TRUE(isWhole);
+}
+
+TEST_F(BrokenDayTest, ACorrectionThatIsSavedIsNeverCalledLost) {
+    willType({u"5"_s});
+    press(u"cmdIns1Prod"_s);
+    press(u"cmdEditProd"_s);
+    hand::control<ui::TextBox>(window, u"txtQ"_s, 0).setText(u"7"_s);
+    told.clear();
+    line.breakBehindCommit();
+    press(u"cmdModify"_s);
+    EXPECT_EQ(told, QStringList(VarnekLan::TranslateText(u"SavedNotShown"_s)));
+    EXPECT_EQ(rows(u"SELECT QT FROM z9tspr WHERE Id_Author='SHORVAT'"_s), u"7"_s);
 }
 
 TEST_F(BrokenDayTest, WhatIsToldIsTrue) {

@@ -323,6 +323,32 @@ TEST_F(MomentTest, ADeletedQuantityIsEnteredAgainAsWhatItWas) {
     EXPECT_EQ(told.size(), 1) << told.join(u'|').toStdString();
 }
 
+// The granulate has a lot of its own in the first record, and that of the pieces in the second one.
+TEST_F(MomentTest, ADeletedQuantityIsEnteredAgainWithWhatItWasMadeOf) {
+    logOn(u"SHORVAT"_s, supervisor);
+    ASSERT_TRUE(window.ShowIt({.machine = u"IM01"_s}));
+    willType({u"6"_s, u"L-1"_s, u"5"_s, u"L-1"_s});
+    press(u"cmdIns1Prod"_s);
+    clockwork::step(60'000);
+    press(u"cmdIns1Prod"_s);
+    rows(u"UPDATE z9prfi v JOIN z9tsio i ON i.Id=v.Id2 JOIN z9tspr r ON r.Id=i.Id2 SET v.Val='G-1' WHERE "
+         "r.Id_Author='SHORVAT' AND r.QT=6 AND v.Id_Field='PA66-LOT'"_s);
+    press(u"cmdEditProd"_s);
+    for (const int row : {lastRow() - 1, lastRow()}) {
+        window.showModeless();
+        grid().ensureRowVisible(row);
+        hand::click(grid(), grid().cellRect(row, 1).center());
+        press(u"cmdDelete"_s);
+        enter(u"txtQ"_s, u"7"_s, 0);
+        willType({u"L-2"_s});
+        press(u"cmdInsert"_s);
+    }
+    EXPECT_EQ(rows(u"SELECT r.QT,v.Val FROM z9tspr r JOIN z9tsio i ON i.Id2=r.Id JOIN z9prfi v ON v.Id2=i.Id "
+                   "WHERE r.Id_Author='SHORVAT' AND v.Id_Field='PA66-LOT' ORDER BY r.MachDate"_s),
+              u"7\tG-1\n7\tL-2"_s)
+        << told.join(u'|').toStdString();
+}
+
 TEST_F(MomentTest, DeletedScrapIsEnteredAgainAsScrap) {
     willType({u"6"_s});
     press(u"cmdIns1Scra"_s);
@@ -338,6 +364,7 @@ TEST_F(MomentTest, DeletedScrapIsEnteredAgainAsScrap) {
         press(u"cmdInsert"_s);
         EXPECT_EQ(own().section(u'\t', 0, 0) + own().section(u'\t', 2), u"SCRAP5"_s)
             << told.join(u'|').toStdString();
+        EXPECT_EQ(told.last().count(u"SCRAP, "_s + orderId), 2) << "the deleted one, and the one of now";
     }
 }
 

@@ -17,6 +17,17 @@ TEST_F(RecordingTest, WhatWasMadeLeadsToTheNextOrder) {
     emit hand::control<TarskButton>(orders, u"cmdClose"_s).clicked();
 }
 
+TEST_F(RecordingTest, WhoComesBackFromTheOrdersFindsWhatTheyHaveBegun) {
+    press(u"cmdNextProduct"_s);
+    const QString now = VarnekUtiCommon::GetNowStamp();
+    rows(u"INSERT INTO z9tspr (Id,MachDate,Id_Prod,Paused) VALUES ('X1','PK01%1','BOX150',2)"_s.arg(now));
+    emit plantChanges().changed(PlantChanges::Production, u"PK01"_s, now);
+    emit hand::control<TarskButton>(the<frmViewSchedule>(), u"cmdClose"_s).clicked();
+    EXPECT_TRUE(hand::waitUntil([&] { return cells(lastRow(), {4}) == u"BOX150"_s; }));
+    grid().setRow(0);
+    EXPECT_NE(grid().cellBackColor(), modCommon::PresentColor(modCommon::YELLOW));
+}
+
 // Scrap may be entered before the good pieces, but there is never more than the order was to make.
 TEST_F(RecordingTest, MoreScrapThanTheOrderIsAskedAbout) {
     rows(u"UPDATE z9sche SET Target=3360 WHERE OrderId='%1'"_s.arg(orderId));
