@@ -94,6 +94,7 @@ QString titleOf(FileColumn field) {
 struct OrderImport::Row {
     QStringList fields;
     QString reason;
+    QList<FileColumn> unread = {}; // times that nobody understands
     Prod product;
     std::optional<Mach> machine;
     sche order;
@@ -108,6 +109,13 @@ struct OrderImport::Row {
                fields[Predecessors + 1].isEmpty() == fields[LinkTypes + 1].isEmpty();
     }
     QString key() const { return fields[Key + (isExported() ? 1 : 0)].trimmed(); }
+    // Rows of one's own may also follow the headings of an exported list: no record, but predecessors.
+    int shift() const {
+        static const QRegularExpression types(uR"(^\d?(,\s*\d?)*$)"_s);
+        const bool isBelowHeadings =
+            fields[Predecessors].isEmpty() && !types.match(fields[Predecessors + 1].trimmed()).hasMatch();
+        return isExported() || isBelowHeadings ? 1 : 0;
+    }
     QByteArrayList untold() const {
         QByteArrayList all;
         for (const auto &[field, values] : mayBeEmpty.asKeyValueRange()) {
@@ -140,24 +148,35 @@ QMultiHash<QString, QString> OrderImport::keys(const QStringList &rows) {
     return keys;
 }
 
+QString OrderImport::withZeros(const QString &imported, const QString &stored) {
+    static const QRegularExpression zeros(uR"(^0+(?=\d+$))"_s);
+    return QString(stored).remove(zeros) == imported ? stored : imported;
+}
+
 std::optional<ImportedOrder> OrderImport::read(const QString &text, QString &fault) {
     Row row{.fields = text.split(u'\t')};
     row.refuseIf(row.fields.size() < columns,
                  VarnekLan::GetMessageText(u"CSVIncorrectColumns"_s, QString::number(columns)));
-    const QByteArrayList untold = row.isGood() ? row.untold() : QByteArrayList();
+    QByteArrayList untold = row.isGood() ? row.untold() : QByteArrayList();
     if (row.isGood())
         check(row);
     if (!row.isGood()) {
         fault = row.reason.trimmed() + u' ' + row.fields.join(u';');
         return {};
     }
+    QStringList unread;
+    for (const FileColumn time : std::as_const(row.unread)) {
+        untold += mayBeEmpty[time];
+        unread << u"%1 \"%2\""_s.arg(titleOf(time), text.section(u'\t', time, time));
+    }
+    fault = unread.join(u", "_s);
     ImportedOrder imported{.wasExported = row.isExported(), .untold = untold};
     imported.planned = {.order = row.order,
                         .texts = {.lineDescription = row[LineDescription],
                                   .machineDescription = row[MachineDescription],
                                   .productDescription = row.product.DescByLang(CurrentPerson().Lang),
                                   .inPercent = row.product.InPct != 0}};
-    const int shift = imported.wasExported ? 1 : 0;
+    const int shift = row.shift();
     imported.key = row.key();
     if (imported.wasExported)
         imported.changed = std::max(row.stamp(Created), row.stamp(Changed));
@@ -182,6 +201,12 @@ void OrderImport::check(Row &row) {
 }
 
 void OrderImport::checkPlace(Row &row) {
+    const sche stored = row.isExported() ? m_stored.value(row.key().toUpper()) : sche();
+    for (const auto &[field, code] :
+         {std::pair(LineId, stored.Id_Line), std::pair(MachineId, stored.Id_Mach()),
+          std::pair(ProductId, stored.Id_Prod), std::pair(TimeUsage, stored.Id_TU),
+          std::pair(Reference, stored.Ref)})
+        row[field] = withZeros(row[field], code);
     const QString number = inCapitals(row[OrderAndOperation].trimmed());
     row.refuseIf(number.isEmpty(), OrderAndOperation);
     row.refuseIf(CommPort::ForbiddenChars(number), OrderAndOperation, forbidden());
@@ -189,7 +214,7 @@ void OrderImport::checkPlace(Row &row) {
     if (!row.isGood())
         return;
     // Behind the operation nothing counts. Numbers of the plan may hold further dashes.
-    row.order.OrderId = row.isExported() ? number : number.section(u'-', 0, 1);
+    row.order.OrderId = row.isExported() ? withZeros(number, stored.OrderId) : number.section(u'-', 0, 1);
     const QString line = row[LineId].trimmed();
     if (!m_lines.contains(line)) {
         Line area;
@@ -235,16 +260,20 @@ void OrderImport::checkDates(Row &row) {
     const auto isMoment = [](const QString &text) {
         return IsValidValue(text, DateTimeWithSecondsValue) || IsValidValue(text, DateTimeValue);
     };
-    row.refuseIf(!isMoment(row[Start].trimmed()), Start);
+    const QString wanted = modMain::valueTypeName(DateTimeValue);
+    row.refuseIf(!isMoment(row[Start].trimmed()), Start, wanted);
     if (row.isGood() && !row.isOn(DueDateIsCalculated)) {
-        row.refuseIf(!isMoment(row[DueDate].trimmed()), DueDate);
+        row.refuseIf(!isMoment(row[DueDate].trimmed()), DueDate, wanted);
         // A plan has orders that are late.
         row.refuseIf(row.isGood() && !row.isExported() && row.stamp(DueDate) < row.stamp(Start),
                      VarnekLan::GetMessageText(u"DateCompare"_s));
     }
-    static const QRegularExpression duration(uR"(^\d[\d.,]*:[0-5]?\d(:[0-5]?\d)?$)"_s); // also of some days
+    static const QRegularExpression duration(uR"(^\d[\d.,]*:[0-5]?\d(:[0-5]?\d)?$)"_s), // also of some days
+        none(uR"(^[0.,]*$)"_s);
     for (const FileColumn time : {SetupTime, TeardownTime}) {
         const auto typed = duration.match(row[time].trimmed());
+        if (!typed.hasMatch() && !none.match(row[time].trimmed()).hasMatch())
+            row.unread << time;
         if (!typed.hasMatch())
             row[time] = u"00:00:00"_s;
         else if (!typed.hasCaptured(1))

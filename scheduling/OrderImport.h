@@ -26,7 +26,9 @@ public:
 
     // The orders that an exported list names as its own, and the numbers that it gives them.
     static QMultiHash<QString, QString> keys(const QStringList &rows);
-    // Nothing: the fault tells why not, and shows the row.
+    // Spreadsheets write 0045 as 45 once they open a file of their own: that is the stored text.
+    static QString withZeros(const QString &imported, const QString &stored);
+    // Nothing: the fault tells why not, and shows the row. With an order it names times that were left out.
     std::optional<ImportedOrder> read(const QString &row, QString &fault);
 
 private:

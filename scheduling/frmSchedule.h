@@ -153,11 +153,11 @@ private:
     class Searching;
     void PlanAutomatically();
     bool tellWhatIsPlanned();
-    QList<sche> followersBehind(const QStringList &orders);
     QStringList ArrangeByLinks(const QStringList &orders); // the numbers of those that moved
     QList<int> rowsToPlan() const; // chosen drafts that this person may change
     QList<AutoPlanner::Task> tasksToPlan(bool keepMachines) const;
     void findPredecessors(QList<AutoPlanner::Task> &tasks) const;
+    void addFollowers(QList<AutoPlanner::Task> &tasks, QList<sche> &others, qint64 from) const;
     QList<sche> ordersNow(const QString &condition) const;
     void search(AutoPlanner &planner, int most);
     bool improve(AutoPlanner &planner, qint64 usedMilliseconds); // false: the planner left
@@ -221,6 +221,7 @@ private:
     QHash<QString, QString> m_endsOfBars; // those of the orders, by id and what the bar showed
     // Machine, product and cycle of rows where the cycle is the former machine's; people import a file again.
     QHash<QString, std::tuple<QString, QString, float, float>> m_formerCycles;
+    QHash<QString, sche> m_imported; // as files have given them
 
     QStringList m_lines; // ids, by the positions in the choices; the first stands for all
     QStringList m_machines;

@@ -10,6 +10,7 @@
 #include "core/system/ProgramState.h"
 #include "core/system/RunTimeError.h"
 #include "core/ui/gridBars.h"
+#include "core/ui/typedValues.h"
 #include "data/area/LiMa.h"
 #include "data/machine/Mach.h"
 #include "data/machine/productStandards.h"
@@ -269,17 +270,20 @@ public:
     void removeMissing();
     void link(QStringList &faults);
     void tellMissingStandards() const;
+    void tellSurprises() const;
 
 private:
     // The orders of one number.
     struct Former {
         QList<sche> left = {};   // in whose place no row has come yet
         QList<sche> locked = {}; // they have begun, or are somebody else's
-        QString latest = {};     // that of the last row
+        QString latest = {};     // that of the last row of one's own
+        QString place = {};      // of that row
     };
     Former &formerOf(const QString &orderId);
     void findReplaced(const QString &orderId, Former &former) const;
     const sche *lockedFor(const Former &former, const ImportedOrder &row) const;
+    bool isAsImported(const sche &order) const;
     bool isThere(const QString &id) const;
     sche originalOf(const ImportedOrder &row) const;
     void followMachine(ImportedOrder &row) const;
@@ -302,6 +306,8 @@ private:
     QHash<QString, QString> m_newIds;                 // by the keys of the file
     QMap<QString, QMap<QString, bool>> m_hasStandard; // by machine and product
     QList<ImportedOrder> m_linked;
+    QStringList m_unread; // times that nobody understands
+    QStringList m_undone; // orders that the planner has changed since the list was exported
     bool m_isReadable = true;
 };
 
@@ -335,6 +341,7 @@ void frmSchedule::ImportCsvFile(const QString &path) {
             noteFailure(faults, [&] {
                 file->link(faults);
                 file->tellMissingStandards();
+                file->tellSurprises();
             });
         }
     }
@@ -346,12 +353,14 @@ static bool changes(const ImportedOrder &row, const sche &order) {
     return !orderChanges::columns(order, orderChanges::inPlaceOf(order, row.planned.order), false).isEmpty();
 }
 
-// Somebody else has made or changed the order after that moment.
-static bool isLaterWorkOfOthers(const sche &order, const QString &moment) {
-    const bool isChanged = !order.Modified.isEmpty();
-    const QString &last = isChanged ? order.Modified : order.Created;
-    return (isChanged ? order.Id_Mod : order.Id_Author) != program().person.Id &&
-           orderChanges::withSeconds(moment, last) < last;
+// Somebody has made or changed the order after that moment.
+static bool isLaterWork(const sche &order, const QString &moment) {
+    const QString &last = order.Modified.isEmpty() ? order.Created : order.Modified;
+    return orderChanges::withSeconds(moment, last) < last;
+}
+
+static bool isWorkOfOthers(const sche &order) {
+    return (order.Modified.isEmpty() ? order.Id_Author : order.Id_Mod) != program().person.Id;
 }
 
 bool frmSchedule::FileImport::take(const QString &text, const QString &place, QStringList &faults) {
@@ -377,19 +386,36 @@ bool frmSchedule::FileImport::take(const QString &text, const QString &place, QS
         return true;
     }
     const auto replaced = former ? takePlace(*former, *row) : std::nullopt;
-    if (replaced && row->wasExported && isLaterWorkOfOthers(*replaced, row->changed) &&
-        changes(*row, *replaced)) {
-        faults << place + VarnekLan::GetMessageText(u"ChangedElsewhere"_s) + u' ' + orderId;
-        return true;
+    if (replaced && row->wasExported && changes(*row, *replaced)) {
+        const bool isLater = isLaterWork(*replaced, row->changed);
+        if (isLater && isWorkOfOthers(*replaced)) {
+            faults << place + VarnekLan::GetMessageText(u"ChangedElsewhere"_s) + u' ' + orderId;
+            return true;
+        }
+        if ((isLater || f.m_pending.order(replaced->Id)) && !isAsImported(*replaced))
+            m_undone << orderId;
     }
     if (!import(*row, replaced))
         return false;
+    const sche &imported = row->planned.order;
+    if (replaced && replaced->Id == former->latest &&
+        !orderChanges::columns(*replaced, imported, false).isEmpty())
+        faults << former->place + VarnekLan::GetMessageText(u"LaterRowCounts"_s, orderId);
+    if (row->wasExported)
+        f.m_imported.insert(imported.Id, imported);
     checkStandard(row->planned.order, replaced.value_or(sche()));
+    if (!fault.isEmpty())
+        m_unread << place + fault;
     const QString id = row->planned.order.Id;
-    if (former) {
+    if (former && !row->wasExported) {
         former->latest = id;
-        for (const sche &other : row->wasExported ? QList<sche>() : std::exchange(former->left, {}))
-            f.removeOrder(other.Id);
+        former->place = place;
+        for (const sche &other : std::exchange(former->left, {})) {
+            if (m_named.contains(other.Id)) // its own row says what becomes of it
+                former->left << other;
+            else
+                f.removeOrder(other.Id);
+        }
     }
     if (!row->key.isEmpty() && !(row->wasExported && m_newIds.contains(row->key))) // the others are copies
         m_newIds.insert(row->key, id);
@@ -475,7 +501,7 @@ void frmSchedule::FileImport::findRenumbered() {
     QHash<QString, QString> renumbered;
     for (const QString &id : m_named.uniqueKeys()) {
         const QString former = inCapitals(originalOf({.key = id, .wasExported = true}).OrderId);
-        const QString present = m_named.value(id);
+        const QString present = OrderImport::withZeros(m_named.value(id), former);
         if (m_named.count(id) != 1 || !isThere(id) || present == former || present.isEmpty())
             continue;
         names << former + u" → "_s + present;
@@ -529,6 +555,12 @@ const sche *frmSchedule::FileImport::lockedFor(const Former &former, const Impor
     return own == former.locked.end() ? nullptr : &*own;
 }
 
+// Nobody has changed it since a file was imported.
+bool frmSchedule::FileImport::isAsImported(const sche &order) const {
+    const auto imported = f.m_imported.constFind(order.Id);
+    return imported != f.m_imported.constEnd() && orderChanges::columns(*imported, order, false).isEmpty();
+}
+
 bool frmSchedule::FileImport::isThere(const QString &id) const {
     return f.m_orders.rowOf(id) >= 0 || (m_originals.contains(id.toUpper()) && !f.m_pending.isDeleted(id));
 }
@@ -547,15 +579,19 @@ static void describePlace(PlannedOrder &planned) {
     planned.texts.machineDescription = descriptionOf(u"Mach"_s, planned.order.Id_Mach());
 }
 
-// Somebody may have put the machine into another area since the list was exported, and its orders with it.
+// Somebody may have put the machine into another area since the list was exported, or chosen another machine.
 void frmSchedule::FileImport::followMachine(ImportedOrder &row) const {
     sche &order = row.planned.order;
     const sche original = originalOf(row);
-    if (original.Id_Line == order.Id_Line || original.Id_Mach() != order.Id_Mach() ||
-        order.Id_Mach().isEmpty() || LiMa::MachineBelongsToLine(true, order.Id_Mach(), order.Id_Line))
+    const bool hasMoved = original.Id_Mach() != order.Id_Mach();
+    if (order.Id_Mach().isEmpty() || (!hasMoved && original.Id_Line == order.Id_Line) ||
+        LiMa::MachineBelongsToLine(true, order.Id_Mach(), order.Id_Line))
         return;
+    const QString line = hasMoved ? LiMa::MachineGetLines(order.Id_Mach()).value(0) : original.Id_Line;
     requireAnswer();
-    order.Id_Line = original.Id_Line;
+    if (line.isEmpty())
+        return;
+    order.Id_Line = line;
     describePlace(row.planned);
 }
 
@@ -618,6 +654,14 @@ void frmSchedule::FileImport::tellMissingStandards() const {
     }
     if (!all.isEmpty())
         VarnekLan::ShowMessage(u"79"_s, all.size() == 1 ? all.first() : VarnekLan::FirstNames(all));
+}
+
+void frmSchedule::FileImport::tellSurprises() const {
+    if (!m_undone.isEmpty())
+        VarnekLan::ShowMessage(u"FileUndoesChanges"_s, VarnekLan::FirstNames(m_undone));
+    if (!m_unread.isEmpty())
+        VarnekLan::ShowMessage(u"22"_s, VarnekLan::FirstNames(m_unread),
+                               modMain::valueTypeName(VarnekUtiCommon::TimeWithSecondsValue));
 }
 
 // Nothing: there is none any more.

@@ -92,15 +92,6 @@ QHash<QString, AutoPlanner::MachineTimes> busyTimes(const QStringList &machines,
     return times;
 }
 
-// Does the plan put something there?
-bool isTaken(const sche &order, const AutoPlanner::Possibility &plan) {
-    const qint64 start = secondOf(order.TakenSince()), end = secondOf(order.TakenUntil());
-    return std::ranges::any_of(plan.tasks, [&](const AutoPlanner::Placed &placed) {
-        return placed.machine.compare(order.Id_Mach(), Qt::CaseInsensitive) == 0 && placed.start < end &&
-               start < placed.end;
-    });
-}
-
 QString pendingOn(const QStringList &machines) {
     return u"Status<4 AND LEFT(MachDate,CHAR_LENGTH(MachDate)-14) IN (%1)"_s.arg(sqlTextList(machines));
 }
@@ -194,6 +185,68 @@ void frmSchedule::findPredecessors(QList<AutoPlanner::Task> &tasks) const {
     }
 }
 
+// What waits for them on their machine, and would begin before they can end, is planned along: it would be in
+// their way. Takes it from the others.
+void frmSchedule::addFollowers(QList<AutoPlanner::Task> &tasks, QList<sche> &others, qint64 from) const {
+    QHash<QString, QStringList> waiting; // by what they wait for
+    for (const auto &[order, texts] : m_orders.rows()) {
+        for (const QString &predecessor : texts.predecessors.split(u',', Qt::SkipEmptyParts))
+            waiting[predecessor] << order.Id;
+    }
+    QStringList machines, behind;
+    for (const AutoPlanner::Task &task : std::as_const(tasks)) {
+        behind << waiting.value(task.order);
+        for (const AutoPlanner::Way &way : task.ways)
+            machines << way.machine;
+    }
+    for (qsizetype i = 0; i < behind.size(); ++i) {
+        const QStringList next = waiting.value(behind[i]);
+        std::ranges::copy_if(next, std::back_inserter(behind),
+                             [&](const QString &order) { return !behind.contains(order); });
+    }
+    machines.removeDuplicates();
+    QHash<QString, sche> movable;
+    QList<sche> fixed;
+    for (const sche &order : std::as_const(others)) {
+        if (order.Status <= Scst::Scheduled && behind.contains(order.Id))
+            movable.insert(order.Id, order);
+        else
+            fixed << order;
+    }
+    const auto times = busyTimes(machines, fixed);
+    const qsizetype drafts = tasks.size();
+    for (qsizetype known = -1; !movable.isEmpty() && known < tasks.size();) {
+        known = tasks.size();
+        AutoPlanner planner(from, times, tasks);
+        planner.findNext();
+        const QList<AutoPlanner::Placed> places = planner.possibilities().first().tasks;
+        for (int i = 0; i < int(known); ++i) {
+            for (const QString &id : waiting.value(tasks[i].order)) {
+                const sche order = movable.value(id);
+                const QString machine = order.Id_Mach();
+                const qint64 start = secondOf(order.TakenSince());
+                if (order.Id.isEmpty() || start >= places[i].end ||
+                    machine.compare(places[i].machine, Qt::CaseInsensitive) != 0)
+                    continue;
+                movable.remove(id);
+                tasks << AutoPlanner::Task{.order = id,
+                                           .ways = {{machine, secondsOn(machine, order)}},
+                                           .machine = machine,
+                                           .due = secondOf(order.DueDate),
+                                           .earliest = start,
+                                           .predecessors = {i}};
+                others.removeIf([&](const sche &other) { return other.Id == id; });
+            }
+        }
+    }
+    // They come first: no other draft may take their place.
+    std::ranges::rotate(tasks, tasks.begin() + drafts);
+    for (AutoPlanner::Task &task : tasks) {
+        for (int &predecessor : task.predecessors)
+            predecessor = int((predecessor + tasks.size() - drafts) % tasks.size());
+    }
+}
+
 // As the planner has changed them.
 QList<sche> frmSchedule::ordersNow(const QString &condition) const {
     QList<sche> orders = record::load<sche>({.table = u"Sche"_s, .where = condition});
@@ -203,8 +256,8 @@ QList<sche> frmSchedule::ordersNow(const QString &condition) const {
     return orders + m_pending.orders();
 }
 
-// What waits for one of these orders, as it would be behind it, as far as it has not begun.
-QList<sche> frmSchedule::followersBehind(const QStringList &orders) {
+// What waits for one of these orders goes behind it, as far as it has not begun and may be changed.
+QStringList frmSchedule::ArrangeByLinks(const QStringList &orders) {
     struct Follower {
         int task;
         QVariant start;
@@ -228,7 +281,7 @@ QList<sche> frmSchedule::followersBehind(const QStringList &orders) {
         return secondOf(modScheOperations::EndWhenMoved(order, stampOf(start)));
     };
     const ScopedValue changing(m_isChanging, true);
-    QList<sche> moved;
+    QStringList moved;
     bool isPossible = true;
     for (const QString &order : orders)
         isPossible &= g2aGantt1->arrangeFrom(g2aGantt1->findRow(order), shareMachine, endOf) >= 0;
@@ -238,27 +291,19 @@ QList<sche> frmSchedule::followersBehind(const QStringList &orders) {
         if (start == one.start.toDateTime())
             continue;
         const int row = rowOfTask(one.task);
-        g2aGantt1->setBarValue(one.task, ui::GanttChart::BarStart, one.start);
-        g2aGantt1->setBarValue(one.task, ui::GanttChart::BarEnd, one.end);
-        if (row < 0 || m_orders.order(row).Status > Scst::Scheduled)
+        if (row < 0 || m_orders.order(row).Status > Scst::Scheduled) {
+            g2aGantt1->setBarValue(one.task, ui::GanttChart::BarStart, one.start);
+            g2aGantt1->setBarValue(one.task, ui::GanttChart::BarEnd, one.end);
             continue;
-        moved << m_orders.order(row);
-        planAt(moved.last(), VarnekUtiCommon::DateToStamp(start), VarnekUtiCommon::DateToStamp(end));
+        }
+        changeRow(orderAt(one.task), [&](sche &order) {
+            planAt(order, VarnekUtiCommon::DateToStamp(start), VarnekUtiCommon::DateToStamp(end));
+        });
+        moved << m_orders.order(row).OrderId;
     }
     g2aGantt1->forgetSteps();
     if (!isPossible)
         VarnekLan::ShowMessage(u"PlanImpossible"_s);
-    return moved;
-}
-
-// What may be changed goes there.
-QStringList frmSchedule::ArrangeByLinks(const QStringList &orders) {
-    const ScopedValue changing(m_isChanging, true);
-    QStringList moved;
-    for (const sche &behind : followersBehind(orders)) {
-        changeRow(behind.Id, [&](sche &order) { order = behind; });
-        moved << behind.OrderId;
-    }
     return moved;
 }
 
@@ -314,7 +359,7 @@ void frmSchedule::PlanAutomatically() {
         return;
     }
     try {
-        const QList<AutoPlanner::Task> tasks = tasksToPlan(mayChange == VarnekLan::No);
+        QList<AutoPlanner::Task> tasks = tasksToPlan(mayChange == VarnekLan::No);
         if (tasks.isEmpty()) {
             VarnekLan::ShowMessage(u"NoPreScheduledWorkingOrdersFound"_s);
             return;
@@ -328,27 +373,17 @@ void frmSchedule::PlanAutomatically() {
         machines.removeDuplicates();
         QList<sche> others = ordersNow(pendingOn(machines));
         others.removeIf([&](const sche &order) { return planned.contains(order.Id); });
-        // What waits for them makes room.
-        QList<sche> behind = followersBehind(m_orders.markedOrders());
-        behind.removeIf([&](const sche &follower) { return planned.contains(follower.Id); });
-        QList<sche> withRoom = others;
-        for (const sche &follower : std::as_const(behind))
-            std::ranges::replace(withRoom, follower.Id, follower, &sche::Id);
-        AutoPlanner planner(from->toSecsSinceEpoch(), busyTimes(machines, withRoom), tasks);
+        const QList<sche> known = others;
+        addFollowers(tasks, others, from->toSecsSinceEpoch());
+        AutoPlanner planner(from->toSecsSinceEpoch(), busyTimes(machines, others), tasks);
         QElapsedTimer used;
         used.start();
         search(planner, m_mostPossibilities);
         if (m_stops || !improve(planner, used.elapsed()))
             return;
-        const AutoPlanner::Possibility &plan =
-            planner.possibilities()[AutoPlanner::best(planner.possibilities())];
-        ApplyPlanPossibility(tasks, plan);
-        for (const sche &follower : std::as_const(behind)) {
-            if (isTaken(m_orders.order(m_orders.rowOf(follower.Id)), plan))
-                changeRow(follower.Id, [&](sche &order) { order = follower; });
-        }
+        ApplyPlanPossibility(tasks, planner.possibilities()[AutoPlanner::best(planner.possibilities())]);
         ArrangeByLinks(m_orders.markedOrders());
-        m_pending.noteRoom(planned, machines, others);
+        m_pending.noteRoom(planned, machines, known);
     } catch (const RunTimeError &failure) {
         VarnekLan::ShowMessage(u"79"_s, QString::fromUtf8(failure.what()));
     }

@@ -48,12 +48,12 @@ protected:
     }
     ~OrderFilesTest() override { localform::setDecimalSymbol({}); }
     void press(const QString &name) { emit hand::control<TarskButton>(form, name).clicked(); }
-    void exportPlan() {
+    void exportPlan(int orders = 4) {
         press(u"cmdSearch"_s);
         QStringList rows;
         for (const sche::Row &row : form.findChild<OrderList *>()->rows())
             rows << row.text(sche::All);
-        EXPECT_EQ(rows.size(), 4);
+        EXPECT_EQ(rows.size(), orders);
         EXPECT_TRUE(modGUI_Uti::WriteLinesToFile(path, modGUI_Uti::ScheduleRowsToCsv(rows)));
     }
     void changeFile(const std::function<void(QString &)> &change) {
@@ -70,6 +70,24 @@ protected:
         messages.answers = {VarnekLan::No};
         form.ImportCsvFile(path);
         press(u"cmdApply"_s);
+    }
+    // With codes, products, quantities and dates alone.
+    static QStringList ownRow(const QString &number) {
+        QStringList cells(OrderImport::columns);
+        cells[0] = u"L1"_s;
+        cells[4] = number;
+        cells[6] = u"30"_s;
+        cells[7] = u"05/01/2030 08:00"_s;
+        cells[8] = u"06/01/2030 00:00"_s;
+        cells[15] = u"P2"_s;
+        return cells;
+    }
+    void importRows(const QList<QStringList> &rows) {
+        QStringList lines{QStringList(OrderImport::columns, u"title"_s).join(u';')};
+        for (const QStringList &cells : rows)
+            lines << cells.join(u';');
+        ASSERT_TRUE(modGUI_Uti::WriteLinesToFile(path, lines));
+        importPlan();
     }
     static QString plan() {
         return database().run(
@@ -134,7 +152,7 @@ TEST_F(OrderFilesTest, AChangedFileChangesTheOrders) {
     file.close();
     text.replace(";60;", ";30;")
         .replace("05/01/2030 08:00:00", "05/01/2030 07:00:00")
-        .replace("\"a,b\";1,0", "\"a\";1");
+        .replace("\"a,b\";\"=\"\"1,0\"\"\"", "\"a\";1");
     ASSERT_TRUE(file.open(QIODevice::WriteOnly));
     file.write(text);
     file.close();
@@ -166,7 +184,8 @@ TEST_F(OrderFilesTest, APartThatWasDeletedComesAsANewOrder) {
     EXPECT_EQ(database().run(u"SELECT COUNT(*) FROM z9sche WHERE OrderId='WO-7-10'"_s), u"2\n"_s);
 }
 
-// The same file may be changed and imported again: only what others have done since stands against it.
+// The same file may be changed and imported again: only what others have done since stands against it. Who has
+// changed the plan himself reads that the file undoes it.
 TEST_F(OrderFilesTest, WhatOthersHaveChangedSinceStaysAndIsNamed) {
     exportPlan();
     changeFile([](QString &text) { text.replace(u";60;"_s, u";30;"_s).replace(u";1000000;"_s, u";5;"_s); });
@@ -175,6 +194,25 @@ TEST_F(OrderFilesTest, WhatOthersHaveChangedSinceStaysAndIsNamed) {
     importPlan();
     EXPECT_EQ(database().run(u"SELECT Target FROM z9sche WHERE Id IN ('a','d') ORDER BY Id"_s), u"30\n7\n"_s);
     EXPECT_EQ(messages.texts.filter(u"GROß高-10"_s).size(), 1) << messages.texts.join(u'|').toStdString();
+    EXPECT_TRUE(messages.texts.contains(
+        VarnekLan::GetMessageText(u"FileUndoesChanges"_s, u"WO-7-10"_s)));
+}
+
+// Who changes the same file each morning has not undone anything.
+TEST_F(OrderFilesTest, OnlyChangesThatNoFileHasMadeAreNamedAsUndone) {
+    database().run(u"UPDATE z9sche SET Created='20200101080000'"_s);
+    exportPlan();
+    const auto undone = [&] { return messages.texts.filter(u"since the file was exported"_s).size(); };
+    const auto setTarget = [&](const QString &from, const QString &to) {
+        changeFile([&](QString &text) { text.replace(u';' + from + u';', u';' + to + u';'); });
+        importPlan();
+    };
+    setTarget(u"60"_s, u"30"_s);
+    setTarget(u"30"_s, u"31"_s);
+    EXPECT_EQ(undone(), 0) << messages.texts.join(u'|').toStdString();
+    database().run(u"UPDATE z9sche SET Target=8 WHERE Id='a'"_s);
+    importPlan();
+    EXPECT_EQ(undone(), 1) << messages.texts.join(u'|').toStdString();
 }
 
 // It makes what that one makes, and nobody waits for it. With the same number it is a part of that one.
@@ -248,6 +286,21 @@ TEST_F(OrderFilesTest, SecondsThatASpreadsheetLeavesOutStay) {
     });
     importPlan();
     EXPECT_EQ(plan(), before);
+}
+
+// When it opens a file that it has saved itself.
+TEST_F(OrderFilesTest, ZerosThatASpreadsheetLeavesOutStay) {
+    database().run(u"INSERT INTO z9prod (Id,Desc_en,Recurring) VALUES ('0815','高',1);"
+                   "UPDATE z9sche SET OrderId='0045300',Ref='0004711',Id_Prod='0815' WHERE Id='d'"_s);
+    exportPlan();
+    const QString before = plan();
+    changeFile([](QString &text) {
+        for (const QString &code : {u"0045300"_s, u"0004711"_s, u"0815"_s})
+            text.replace(u"=\"%1\""_s.arg(code), QString::number(code.toInt()));
+    });
+    importPlan();
+    EXPECT_EQ(plan(), before);
+    EXPECT_EQ(messages.texts.size(), 1) << messages.texts.join(u'|').toStdString();
 }
 
 // Others see 1600 as 1.600, and nobody has changed it. 1.250 may be kilograms.
@@ -346,42 +399,98 @@ TEST_F(OrderFilesTest, PartsChangeBesideOneThatRuns) {
         << messages.texts.join(u'|').toStdString();
 }
 
-// With codes, products, quantities and dates alone.
 TEST_F(OrderFilesTest, AListOfOnesOwnChangesOnlyWhatItNames) {
     database().run(u"UPDATE z9sche SET OrderId='X-1',SetupTime=1200 WHERE Id='a'"_s);
-    QStringList cells(OrderImport::columns);
-    cells[0] = u"L1"_s;
-    cells[4] = u"X-1"_s;
-    cells[6] = u"30"_s;
-    cells[7] = u"05/01/2030 08:00"_s;
-    cells[8] = u"06/01/2030 00:00"_s;
+    QStringList cells = ownRow(u"X-1"_s);
     cells[15] = u"P1"_s;
-    const QStringList titles(OrderImport::columns, u"title"_s);
-    const auto import = [&] {
-        ASSERT_TRUE(modGUI_Uti::WriteLinesToFile(path, {titles.join(u';'), cells.join(u';')}));
-        importPlan();
-    };
     const auto order = [] {
         return database().run(
             u"SELECT MachDate,Target,CycleT,SetupTime,Ref FROM z9sche WHERE OrderId='X-1'"_s);
     };
-    import();
+    importRows({cells});
     EXPECT_EQ(order(), u"M120300105080000\t30\t0.0004\t1200\tR 1\n"_s)
         << messages.texts.join(u'|').toStdString();
     cells[2] = u"M10"_s;
     cells[9] = u"0:30"_s;
-    import();
+    importRows({cells});
     EXPECT_EQ(order(), u"M1020300105080000\t30\t5\t1800\tR 1\n"_s);
     // Also where it names another product.
     cells[2] = cells[9] = QString();
     cells[15] = u"P2"_s;
-    import();
+    importRows({cells});
     EXPECT_EQ(order(), u"M1020300105080000\t30\t5\t1800\tR 1\n"_s);
     cells[10] = u"8"_s;
     cells[11] = u"1"_s;
     cells[15] = u"RØR/高"_s;
-    import();
+    importRows({cells});
     EXPECT_EQ(order(), u"M1020300105080000\t30\t8\t1800\tR 1\n"_s);
+}
+
+TEST_F(OrderFilesTest, OfSeveralRowsOfOnesOwnTheLastOneCountsAndTheOthersAreNamed) {
+    QStringList later = ownRow(u"X-1"_s);
+    later[6] = u"40"_s;
+    importRows({ownRow(u"X-1"_s), later});
+    EXPECT_EQ(database().run(u"SELECT Target FROM z9sche WHERE OrderId='X-1'"_s), u"40\n"_s);
+    EXPECT_EQ(messages.texts.filter(u"2: Order X-1 is listed again"_s).size(), 1)
+        << messages.texts.join(u'|').toStdString();
+}
+
+// The order's own row says what becomes of it, wherever it stands.
+TEST_F(OrderFilesTest, ATypedRowBelowAnExportedOneIsAnotherPart) {
+    for (const bool isFirst : {false, true}) {
+        exportPlan();
+        changeFile([&](QString &text) {
+            const QString row = ownRow(u"GROß高-10"_s).join(u';') + u"\r\n"_s;
+            text.insert(isFirst ? text.indexOf(u'\n') + 1 : text.size(), row);
+        });
+        importPlan();
+        EXPECT_EQ(database().run(u"SELECT Target,Id='d' FROM z9sche WHERE OrderId LIKE 'GRO%' ORDER BY 1"_s),
+                  u"30\t0\n1000000\t1\n"_s)
+            << messages.texts.join(u'|').toStdString();
+        database().run(u"DELETE FROM z9sche WHERE OrderId LIKE 'GRO%' AND Id<>'d'"_s);
+    }
+}
+
+TEST_F(OrderFilesTest, AnOrderFollowsItsNewMachineToItsArea) {
+    database().run(u"INSERT INTO z9line (Id,`Desc`) VALUES ('L2','East');"
+                   "INSERT INTO z9peli (Id_Pers,Id_Line) VALUES ('ANA','L2');"
+                   "UPDATE z9lima SET Id_Line='L2' WHERE Id_Mach='M10';DELETE FROM z9sche WHERE Id='b'"_s);
+    exportPlan(3);
+    changeFile([](QString &text) { text.replace(u"\"M1\""_s, u"\"M10\""_s); });
+    importPlan();
+    EXPECT_EQ(database().run(u"SELECT MachDate,Id_Line FROM z9sche WHERE Id='a'"_s),
+              u"M1020300105080000\tL2\n"_s)
+        << messages.texts.join(u'|').toStdString();
+}
+
+TEST_F(OrderFilesTest, ASetUpTimeThatNobodyUnderstandsIsNamedAndChangesNone) {
+    exportPlan();
+    changeFile([](QString &text) { text.replace(u";0:01:30;"_s, u";20 min;"_s); });
+    importPlan();
+    EXPECT_EQ(database().run(u"SELECT SetupTime FROM z9sche WHERE Id='a'"_s), u"90\n"_s);
+    EXPECT_EQ(messages.texts.filter(u"Set-up time \"20 min\""_s).size(), 1)
+        << messages.texts.join(u'|').toStdString();
+}
+
+// Lists of other programs have a 0 there, and often the same row twice.
+TEST_F(OrderFilesTest, WhatOtherProgramsWriteIsNoSurprise) {
+    database().run(u"UPDATE z9sche SET OrderId='X-1' WHERE Id='a'"_s);
+    QStringList cells = ownRow(u"X-1"_s);
+    cells[9] = cells[12] = u"0"_s;
+    cells[15] = u"P1"_s;
+    importRows({cells, cells});
+    EXPECT_EQ(database().run(u"SELECT Target,SetupTime FROM z9sche WHERE OrderId='X-1'"_s), u"30\t0\n"_s);
+    EXPECT_EQ(messages.texts.size(), 1) << messages.texts.join(u'|').toStdString();
+}
+
+TEST_F(OrderFilesTest, ARowOfOnesOwnWaitsForWhatItNamesBelowTheHeadingsOfAnExportedList) {
+    QStringList cells = ownRow(u"X-1"_s);
+    cells[32] = u"a"_s;
+    importRows({cells});
+    EXPECT_EQ(database().run(u"SELECT Id_Pred,Type FROM z9scsc l JOIN z9sche s ON s.Id=l.Id_Sche "
+                             "WHERE OrderId='X-1'"_s),
+              u"a\t1\n"_s)
+        << messages.texts.join(u'|').toStdString();
 }
 
 } // namespace

@@ -587,8 +587,10 @@ TEST_F(PlanTest, PutsOrdersBehindThoseThatTheyWaitForWhenThoseArePlanned) {
     form.ShowIt({.line = u"L1"_s});
     search();
     select(0);
-    EXPECT_EQ(planFrom(u"03/05/2024 08:00:00"_s), u"M120240503080000 M120240503100000 M1020240503090000"_s)
+    EXPECT_EQ(planFrom(u"03/05/2024 08:00:00"_s), u"M120240503080000 M120240503081640 M1020240503090000"_s)
         << "what waits makes room";
+    EXPECT_EQ(planFrom(u"03/05/2024 08:10:00"_s), u"M120240503081000 M120240503082640 M1020240503090000"_s)
+        << "also right behind it";
     EXPECT_EQ(planFrom(u"06/05/2024 08:00:00"_s), u"M120240506080000 M120240506081640 M1020240503090000"_s);
     press(u"cmdApply"_s);
     EXPECT_EQ(read(u"O4"_s).PlannedDate(), u"20240503090000"_s); // it runs

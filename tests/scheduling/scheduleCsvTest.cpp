@@ -3,6 +3,7 @@
 #include "tests/support/Texts.h"
 
 #include <QFile>
+#include <QRegularExpression>
 #include <QTemporaryDir>
 #include <gtest/gtest.h>
 
@@ -25,6 +26,7 @@ protected:
 TEST_F(ScheduleCsvTest, ReadsFieldsAsSpreadsheetsWriteThem) {
     const std::pair<const char *, const char *> cases[] = {
         {"=\"A\";\"B\"\"x\"\"\";;\"\";5", "A\tB\"x\"\t\t\t5"},
+        {"\"=\"\"1,0\"\"\";\"=\"\"1\"\"+1\"", "1,0\t=\"1\"+1"},
         {"\"one; two\";3", "one; two\t3"},
         {"5\" pipe;\"open", "5 pipe\topen"},
         {"\"two\r\nlines\";x", "two\r\nlines\tx"},
@@ -37,6 +39,25 @@ TEST_F(ScheduleCsvTest, ReadsFieldsAsSpreadsheetsWriteThem) {
         EXPECT_EQ(read(line).join(u"|"_s).toStdString(), row) << line;
     EXPECT_EQ(read("a;b\r\nc;d\n").join(u"|"_s).toStdString(), "a\tb|c\td");
     read({});
+}
+
+// Also where commas part fields, too.
+TEST_F(ScheduleCsvTest, SpreadsheetsKeepWhatOnlyLooksLikeAValue) {
+    useTexts();
+    QStringList cells(sche::ColumnCount);
+    cells[sche::ColOrderId] = u"0045"_s;
+    cells[sche::ColTarget] = u"17,5"_s;
+    cells[sche::ColPlanned] = u"05/01/2030 08:00:00"_s;
+    cells[sche::ColComment] = u"12,50"_s;
+    cells[sche::ColRef] = u"0045300-10"_s; // no date
+    cells[sche::ColId] = u"20300105T1"_s;
+    cells[sche::ColWBS] = u"1.10"_s;
+    cells[sche::ColLinkTypes] = u"1,0"_s;
+    const QString line = modGUI_Uti::ScheduleRowsToCsv({cells.join(u'\t')}).value(1);
+    const QStringList fields = line.split(u';').filter(QRegularExpression(u"\\d"_s));
+    EXPECT_EQ(fields.join(u' ').toStdString(), R"x(="0045" "17,5" "05/01/2030 08:00:00" "=""12,50""" "0045300-10" ="1.10" )x"
+                                               R"x("20300105T1" "=""1,0""")x");
+    EXPECT_EQ(read(line.toUtf8()).value(0), cells.mid(1, sche::ColLinkTypes).join(u'\t'));
 }
 
 TEST_F(ScheduleCsvTest, WritesWhatItCanReadAgain) {
