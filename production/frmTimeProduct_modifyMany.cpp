@@ -109,6 +109,7 @@ void frmTimeProduct::modifyMany(const QList<ListedProduction> &records) {
         return;
 
     QString firstChanged;
+    qsizetype saved = 0;
     bool isOutdated = false;
     for (const ListedProduction &record : records) {
         ChangedProduction change{.prodTypeBefore = record.prodType,
@@ -138,6 +139,7 @@ void frmTimeProduct::modifyMany(const QList<ListedProduction> &records) {
             break;
         if (result == ChangeResult::NotChanged)
             continue;
+        ++saved;
         if (firstChanged.isEmpty() || record.DateTime() < firstChanged)
             firstChanged = record.DateTime();
         if (change.prodType == modMain::GoodProduct &&
@@ -149,6 +151,8 @@ void frmTimeProduct::modifyMany(const QList<ListedProduction> &records) {
         m_entries.remember(); // it is stored
         startAnew();
     }
-    if (isOutdated || !firstChanged.isEmpty())
+    if (saved == records.size())
+        showStored([this] { reload(); });
+    else if (isOutdated || saved > 0)
         reload();
 }

@@ -91,31 +91,6 @@ int failingStep(const ChangedProduction &change, int leftOut) {
     return orderQuantities::change(countedBefore, counted, complete) ? 0 : Orders;
 }
 
-bool store(const ChangedProduction &change) {
-    static const QHash<int, QString> names = {{Materials, u"TheIO"_s},
-                                              {Record, u"ImputProduct"_s},
-                                              {OfConsumption, u"TheRelations"_s},
-                                              {OwnFields, u"Fields"_s}};
-    const modFields::FieldsState entered = modFields::fieldsState();
-    for (int leftOut = 0;;) {
-        int failed = 0;
-        QString reason;
-        const auto steps = [&] {
-            modFields::fieldsState() = entered;
-            failed = failingStep(change, leftOut);
-            return failed == 0;
-        };
-        if (runInTransaction(steps, &reason))
-            return true;
-        modFields::fieldsState() = entered;
-        if (failed != Orders) // they are right soon
-            tellNotSaved(names.value(failed, u"ImputProduct"_s), {}, reason);
-        if (!(failed & (OfConsumption | Orders)))
-            return false;
-        leftOut |= failed;
-    }
-}
-
 modInterfaceClient::StockProduction reportOf(const Tspr &record, const Tspr &before,
                                              const std::optional<ChangedFields> &fields = {}) {
     return {.production = record.Id,
@@ -130,6 +105,42 @@ modInterfaceClient::StockProduction reportOf(const Tspr &record, const Tspr &bef
             .fields = fields ? std::optional(fields->forErp) : std::nullopt,
             .previousProduct = before.Id_Prod,
             .previousOrder = before.PN};
+}
+
+// Both sides change together.
+void settleReports(const ChangedProduction &change, Result answer) {
+    const Tspr &after = change.after;
+    erpLedger::settle(newPerformance(reportOf(after, change.before, change.fields)), answer);
+    modIO::SettleMovements(after);
+    for (const Tspr &bad : change.fields ? modIO::BadPiecesOf(after) : QList<Tspr>())
+        modIO::SettleMovements(bad);
+}
+
+bool store(const ChangedProduction &change, Result answer) {
+    static const QHash<int, QString> names = {{Materials, u"TheIO"_s},
+                                              {Record, u"ImputProduct"_s},
+                                              {OfConsumption, u"TheRelations"_s},
+                                              {OwnFields, u"Fields"_s}};
+    const modFields::FieldsState entered = modFields::fieldsState();
+    for (int leftOut = 0;;) {
+        int failed = 0;
+        QString reason;
+        const auto steps = [&] {
+            modFields::fieldsState() = entered;
+            failed = failingStep(change, leftOut);
+            if (failed == 0 && change.isReported)
+                settleReports(change, answer);
+            return failed == 0;
+        };
+        if (runInTransaction(steps, &reason))
+            return true;
+        modFields::fieldsState() = entered;
+        if (failed != Orders) // they are right soon
+            tellNotSaved(names.value(failed, u"ImputProduct"_s), {}, reason);
+        if (!(failed & (OfConsumption | Orders)))
+            return false;
+        leftOut |= failed;
+    }
 }
 
 } // namespace
@@ -370,26 +381,24 @@ ChangeResult RewriteProduction(ChangedProduction &change) {
     }
     after.Id_Mod = program().person.Id;
     after.Modified = VarnekUtiCommon::GetNowStamp();
-    const bool isStored = store(change);
-    if (isStored && change.isReported)
-        erpLedger::settle(newPerformance(reportOf(after, change.before, change.fields)), answer);
-    if (isStored && change.isReported) {
-        modIO::SettleMovements(after);
-        for (const Tspr &bad : change.fields ? modIO::BadPiecesOf(after) : QList<Tspr>())
-            modIO::SettleMovements(bad);
-    }
+    const bool isStored = store(change, answer);
     const bool isOtherProduct = after.Id_Prod != change.before.Id_Prod;
     if (isStored && (isOtherProduct || after.MachDate != change.before.MachDate))
         CorrectLinkedMachines(change.before, isOtherProduct ? QString() : after.DateTime());
     if (isStored)
         return ChangeResult::Changed;
-    if (change.isReported && after.Id_Sync != change.before.Id_Sync) { // it has heard of what is not so
-        Tspr present = change.before;
-        if (!present.GetRecord(after.Id) && wasAnswered()) // somebody else was faster
-            present.Qt = 0;
-        erpLedger::tellKept(newPerformance(reportOf(present, after)),
-                            newPerformance(reportOf(after, change.before, change.fields)), after.Id_Sync);
+    if (answer == modInterfaceClient::SwitchedOff)
+        return ChangeResult::NotChanged;
+    // It has heard of what is not so.
+    Tspr present = change.before;
+    if (!present.GetRecord(after.Id)) {
+        if (!wasAnswered()) // the ledger tells it later
+            return ChangeResult::NotChanged;
+        present.Qt = 0; // somebody else was faster
     }
+    erpLedger::tellKept(newPerformance(reportOf(present, after)),
+                        newPerformance(reportOf(after, change.before, change.fields)),
+                        after.Id_Sync == change.before.Id_Sync ? QString() : after.Id_Sync);
     return ChangeResult::NotChanged;
 }
 
@@ -402,13 +411,10 @@ bool cancelReport(const modInterfaceClient::Performance &performance, const QStr
                   QList<modInterfaceClient::Performance> &cancelled) {
     if (performance.quantity == 0 || syncId.isEmpty() || syncId.startsWith(u'*'))
         return true;
-    QString error;
-    const auto told = erpLedger::told(performance, syncId).report; // in the units of the ERP system
-    const Result answer =
-        modInterfaceClient::SendCancelProductionPerformance(performance, true, syncId, error);
-    if (answer == modInterfaceClient::Accepted)
-        cancelled << told.value_or(performance);
-    return modInterfaceClient::allowsDeletion(answer, syncId, error);
+    const auto told = erpLedger::told(performance, syncId).report.value_or(performance); // in its units
+    if (isSwitchedOn(modInterfaceClient::StockPerformance))
+        cancelled << told;
+    return allowsDeletion(told, syncId);
 }
 
 modInterfaceClient::Performance performanceOf(const Tspr &record, const QString &product, double quantity) {
@@ -493,11 +499,16 @@ DeleteResult DeleteProduction(const Tspr &record, int prodType, bool isReported)
     const auto keepAll = [&] {
         Tspr present;
         const bool isThere = present.GetRecord(record.Id);
-        if (isThere ? record::isSameToPeople(present, record) : !wasAnswered()) {
-            for (const modInterfaceClient::Performance &report : std::as_const(cancelled))
-                erpLedger::tellKept(report);
-        } else if (isThere && isReported) { // who has changed it has told that
+        if (!isThere && !wasAnswered()) // the ledger tells it later
+            return DeleteResult::Failed;
+        if (isThere && isReported && !record::isSameToPeople(present, record)) { // somebody has changed it
+            erpLedger::settle(newPerformance(reportOf(present, present)));
             modIO::SettleMovements(present);
+            return DeleteResult::Failed;
+        }
+        for (modInterfaceClient::Performance &report : cancelled) {
+            report.quantity = isThere ? report.quantity : 0;
+            erpLedger::tellKept(report);
         }
         return DeleteResult::Failed;
     };
@@ -512,8 +523,10 @@ DeleteResult DeleteProduction(const Tspr &record, int prodType, bool isReported)
     }
     if (isKept) {
         if (record::sendUpdate<Tspr>(record.Id,
-                                     ChangeRecord::update(u"TSPR"_s).set(u"Id_Sync"_s, record.Id_Sync)))
+                                     ChangeRecord::update(u"TSPR"_s).set(u"Id_Sync"_s, record.Id_Sync))) {
+            erpLedger::end({.production = record.Id}); // there it stays withdrawn
             return DeleteResult::Kept;
+        }
         tellNotSaved(u"ImputProduct"_s);
         return DeleteResult::Failed;
     }

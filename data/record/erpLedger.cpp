@@ -27,6 +27,7 @@ constexpr quint8 erpLevel = 15; // of messages
 const QString orders = u"Sche"_s;
 const QString timesOnly = u"onlytimes"_s; // an order's status: others of that number go on
 const QString place = u"place"_s;         // not its status, but its machine and quantity
+constexpr int longestAnswer = 120;        // seconds
 
 // --- Reports as text
 
@@ -96,10 +97,17 @@ QList<ErpL> entriesOf(const QString &link) {
         {.table = u"ErpL"_s, .where = u"Link="_s + sqlText(link), .orderBy = u"Created,Id"_s});
 }
 
-bool add(const QString &link, ErpL::Agreement state, const QString &syncId, const QString &report) {
+bool add(const QString &link, ErpL::Agreement state, const QString &syncId, const QString &report,
+         int secondsToWait = 0) {
     const QString now = GetNowStamp();
     return record::sendNew(ErpL{modCommon::MakeUniqueName(program().device.CurrentDeviceId), link, state,
-                                syncId, report, now, now});
+                                syncId, report, now, VarnekUtiCommon::StampAfter(now, secondsToWait)});
+}
+
+// After something could not be written.
+bool isDatabaseAway() {
+    entriesOf({});
+    return !wasAnswered();
 }
 
 bool change(const ErpL &entry, ErpL::Agreement state) {
@@ -169,17 +177,22 @@ Result sendPlace(const QString &id) {
 
 // --- What the ERP system has confirmed
 
-void noteHeld(const Performance &report, const QString &syncId) {
+bool noteHeld(const Performance &report, const QString &syncId) {
     const QString link = linkOf(report), values = packed(report);
+    QStringList former;
     for (const ErpL &entry : entriesOf(link)) {
         const bool hasWaited =
             entry.State == ErpL::ToSend || entry.State == ErpL::Refused || entry.State == ErpL::TakenBack;
         // A system that knows repeats holds this one still: it must not be taken back any more.
         const bool isRepeat = entry.Id_Sync == syncId && entry.Report == values;
         if (hasWaited || isRepeat)
-            record::sendRemoval<ErpL>(entry.Id);
+            former << entry.Id;
     }
-    add(link, ErpL::Held, syncId, values);
+    const auto replace = [&] {
+        return std::ranges::all_of(former, [](const QString &id) { return record::sendRemoval<ErpL>(id); }) &&
+               add(link, ErpL::Held, syncId, values);
+    };
+    return (former.isEmpty() ? replace() : runInTransaction(replace)) || !isDatabaseAway();
 }
 
 Told told(const Performance &report, const QString &syncId) {
@@ -209,12 +222,25 @@ std::optional<Performance> lastTold(const QString &table, const QString &record)
 
 // --- After a change
 
-void settle(const Performance &plant, Result answer) {
+void settle(const Performance &plant, const std::optional<Result> &asked) {
     const QString link = linkOf(plant);
     QList<ErpL> entries = entriesOf(link);
+    const Result answer = asked.value_or(NotSent);
     if (!wasAnswered() && (answer == Accepted || answer == SwitchedOff))
         return; // nothing is known to be missing there
-    entries.removeIf([](const ErpL &entry) { return entry.State == ErpL::TakenBack; });
+    for (const ErpL &entry : std::as_const(entries)) {
+        if (entry.State != ErpL::BeingChanged)
+            continue;
+        if (!asked) { // it stays unknown what the ERP system has
+            record::sendUpdate<ErpL>(entry.Id,
+                                     ChangeRecord::update(u"ErpL"_s).set(u"Report"_s, packed(plant)));
+            return;
+        }
+        record::sendRemoval<ErpL>(entry.Id);
+    }
+    entries.removeIf([](const ErpL &entry) {
+        return entry.State == ErpL::TakenBack || entry.State == ErpL::BeingChanged;
+    });
     // What takes the place of a report follows it, also when such messages are switched off for now.
     bool isMissing = plant.quantity != 0 && (!entries.isEmpty() || !isLeftOut(plant, answer));
     bool hasOther = false, wasOpen = false;
@@ -283,9 +309,9 @@ bool settleNumber(const QString &machineTime, const QString &former, const QStri
                                                                              machineTime);
     }
     const QList<ErpL> entries = record::loadFrom<ErpL>(
-        u"SELECT e.* FROM (%1) r JOIN z9erpl e ON e.Link=r.Link WHERE e.State IN (%2,%3,%4) ORDER BY "
-        "e.Created,e.Id"_s.arg(links.join(u" UNION ALL "_s), QString::number(ErpL::Held),
-                               QString::number(ErpL::ToSend), QString::number(ErpL::Refused)));
+        u"SELECT e.* FROM (%1) r JOIN z9erpl e ON e.Link=r.Link WHERE e.State NOT IN (%2,%3) ORDER BY "
+        "e.Created,e.Id"_s.arg(links.join(u" UNION ALL "_s), QString::number(ErpL::ToTakeBack),
+                               QString::number(ErpL::TakenBack)));
     requireAnswer();
     bool isChanged = false;
     for (const ErpL &entry : entries) {
@@ -295,7 +321,8 @@ bool settleNumber(const QString &machineTime, const QString &former, const QStri
         told.orderId = orderId;
         const bool isFreed =
             entry.State == ErpL::Held ? change(entry, ErpL::ToTakeBack) : record::sendRemoval<ErpL>(entry.Id);
-        if (!isFreed || !add(entry.Link, ErpL::ToSend, {}, packed(told)))
+        const ErpL::Agreement state = entry.State == ErpL::BeingChanged ? ErpL::BeingChanged : ErpL::ToSend;
+        if (!isFreed || !add(entry.Link, state, {}, packed(told)))
             return false;
         isChanged = true;
     }
@@ -317,7 +344,7 @@ bool settleLast(const QString &link, const QString &entry) {
     const auto last = std::ranges::find(entries, entry, &ErpL::Id);
     if (link.startsWith(orders) || entries.size() < 2 || last == entries.end())
         return false;
-    settle(unpacked(last->Report));
+    settle(unpacked(last->Report), NotSent);
     return true;
 }
 
@@ -327,7 +354,7 @@ bool settleNumberOf(const QString &link, const QString &former, const QString &o
         if (plant.orderId.compare(former, Qt::CaseInsensitive) != 0)
             continue;
         plant.orderId = orderId;
-        settle(plant);
+        settle(plant, NotSent);
         return true;
     }
     return false;
@@ -381,7 +408,6 @@ bool take(const ErpL &entry) {
     return runInTransaction([&] {
         const QList<ErpL> now =
             record::loadFrom<ErpL>(u"SELECT * FROM z9erpl WHERE Id=%1 FOR UPDATE"_s.arg(sqlText(entry.Id)));
-        constexpr int longestAnswer = 120;
         return !now.isEmpty() && now.first().State == entry.State && now.first().Modified == entry.Modified &&
                postpone(entry, longestAnswer);
     });
@@ -412,11 +438,11 @@ Result sendOrder(const ErpL &entry) {
     return Accepted;
 }
 
-Result sendReport(const ErpL &entry) {
+Result sendReport(const ErpL &entry, QString &syncId) {
     const Performance report = unpacked(entry.Report);
     if (isLeftOut(report, NotSent))
         return SwitchedOff;
-    QString syncId, error;
+    QString error;
     const Result result = ModConsData::SendSyncProductionPerformance(report, true, syncId, error);
     if (result == Accepted)
         noteId(entry.Link, syncId);
@@ -425,12 +451,32 @@ Result sendReport(const ErpL &entry) {
     return result;
 }
 
+// The change was never stored. What the ERP system refuses to take back it has taken back already.
+Result tellAnew(const ErpL &changed, QString &syncId) {
+    for (const ErpL &entry : entriesOf(changed.Link)) {
+        if (entry.State != ErpL::Held)
+            continue;
+        QString error;
+        const Result answer =
+            SendCancelProductionPerformance(unpacked(entry.Report), true, entry.Id_Sync, error);
+        if (answer == NotSent || answer == SwitchedOff)
+            return answer;
+        record::sendRemoval<ErpL>(entry.Id);
+    }
+    syncId.clear();
+    const Result answer = unpacked(changed.Report).quantity == 0 ? Accepted : sendReport(changed, syncId);
+    if (answer == Accepted)
+        record::sendRemoval<ErpL>(changed.Id);
+    return answer;
+}
+
 // While nothing can be taken back, what takes its place would count beside it.
 QString waiting() {
     const QString toTakeBack = u"State="_s + QString::number(ErpL::ToTakeBack);
     const QString toSend = u"State="_s + QString::number(ErpL::ToSend);
+    const QString beingChanged = u"State="_s + QString::number(ErpL::BeingChanged);
     return isSwitchedOn(StockPerformance)
-               ? u"(%1 OR %2)"_s.arg(toSend, toTakeBack)
+               ? u"(%1 OR %2 OR %3)"_s.arg(toSend, toTakeBack, beingChanged)
                : u"%1 AND Link NOT IN (SELECT Link FROM z9erpl WHERE %2)"_s.arg(toSend, toTakeBack);
 }
 
@@ -452,12 +498,13 @@ bool sendOpen(int atMost) {
         if (!take(entry))
             continue;
         wasSent = true;
-        QString error;
+        QString error, syncId;
         const Result result =
             entry.State == ErpL::ToTakeBack
                 ? SendCancelProductionPerformance(unpacked(entry.Report), true, entry.Id_Sync, error)
-            : entry.Link.startsWith(orders) ? sendOrder(entry)
-                                            : sendReport(entry);
+            : entry.State == ErpL::BeingChanged ? tellAnew(entry, syncId)
+            : entry.Link.startsWith(orders)     ? sendOrder(entry)
+                                                : sendReport(entry, syncId);
         if (isRefusal(result))
             tellRefused(entry.Link, entry.Report, entry.Created);
         if (result != Accepted)
@@ -469,6 +516,34 @@ bool sendOpen(int atMost) {
             tellSettled(entry.Link);
     }
     return wasSent;
+}
+
+bool begin(const Performance &plant, QString &syncId) {
+    const QString link = linkOf(plant);
+    const QList<ErpL> entries = entriesOf(link);
+    if (!wasAnswered())
+        return false;
+    const bool wasRefused = syncId.startsWith(u'*');
+    if (entries.isEmpty() && !syncId.isEmpty() && !wasRefused) { // reported before there was a ledger
+        noteHeld(plant, syncId);
+    } else if (!wasRefused && std::ranges::find(entries, syncId, &ErpL::Id_Sync) == entries.end()) {
+        // The record could not get the present one.
+        const auto held = std::ranges::find(entries, quint8(ErpL::Held), &ErpL::State);
+        syncId = held == entries.end() ? QString() : held->Id_Sync;
+    }
+    if (!add(link, ErpL::BeingChanged, {}, packed(plant), longestAnswer) && isDatabaseAway())
+        return false;
+    for (const ErpL &entry : entries) {
+        if (entry.State == ErpL::BeingChanged && tellAnew(entry, syncId) != Accepted)
+            record::sendRemoval<ErpL>(entry.Id); // the new one stands for both
+    }
+    return true;
+}
+
+void end(const Performance &plant) {
+    VarnekCom::SendChange(u"Del ErpL"_s, ChangeRecord::remove(u"ErpL"_s)
+                                             .where(u"Link"_s, linkOf(plant))
+                                             .where(u"State"_s, int(ErpL::BeingChanged)));
 }
 
 void sendOpenSoon() {

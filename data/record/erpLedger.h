@@ -8,7 +8,7 @@
 struct ErpL {
     QString Id;       // report: stamp, three letters, device
     QString Link;     // record it is about: table code and id
-    quint8 State = 0; // 0 held,1 to send,2 to take back,3 taken back,4 refused
+    quint8 State = 0; // 0 held,1 to send,2 to take back,3 taken back,4 refused,5 being changed
     QString Id_Sync;  // ERP id, empty not there
     QString Report;   // values that were told; of an order: were it only its times, or its place?
     QString Created;  // creation stamp
@@ -24,7 +24,7 @@ struct ErpL {
                                       {"Created", &ErpL::Created},
                                       {"Modified", &ErpL::Modified}});
     }
-    enum Agreement : quint8 { Held, ToSend, ToTakeBack, TakenBack, Refused };
+    enum Agreement : quint8 { Held, ToSend, ToTakeBack, TakenBack, Refused, BeingChanged };
 };
 
 namespace erpLedger {
@@ -32,8 +32,19 @@ namespace erpLedger {
 using modInterfaceClient::Performance;
 using modInterfaceClient::Result;
 
+// --- Before a change
+// The ERP system is about to be asked for a change of what the plant has of a record. This stays here until
+// the transaction that stores the change settles it. If none does, because the database or this program has
+// gone meanwhile, nobody knows what the ERP system has of the record: all of it is taken back then, and what
+// the plant has is told anew. So it is when somebody changes the record again, and syncId becomes the new
+// one. False: the database is away, and nothing may be asked.
+bool begin(const Performance &plant, QString &syncId);
+// What it has of the record is known: what was noted here meanwhile. May be part of a transaction.
+void end(const Performance &plant);
+
 // --- Whoever talks to the ERP system notes what it has confirmed
-void noteHeld(const Performance &report, const QString &syncId);
+// False: the database is away.
+bool noteHeld(const Performance &report, const QString &syncId);
 // The report as it was told under that id; nothing when it is not known here, or was taken back already.
 struct Told {
     bool isTakenBack = false;
@@ -47,9 +58,9 @@ std::optional<Performance> lastTold(const QString &table, const QString &record)
 
 // --- After a change
 // The plant has this of the record now; a quantity of 0 is nothing. What the ERP system holds otherwise stays
-// open; what it refuses stands in the register. answer: the last one about it; what was refused is not sent
-// again by itself.
-void settle(const Performance &plant, Result answer = modInterfaceClient::NotSent);
+// open; what it refuses stands in the register. answer: the last one about this change, if it was asked; what
+// was refused is not sent again by itself. May be part of a transaction.
+void settle(const Performance &plant, const std::optional<Result> &answer = {});
 // The record is gone. May be part of a transaction.
 void settleGone(const QString &table, const QString &record);
 // The ERP system has agreed to a change, and our database has refused it: it hears at once what the plant has

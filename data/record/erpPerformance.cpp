@@ -208,6 +208,10 @@ static Performance previousPerformance(StockProduction record) {
 Result SyncStockProduction(const StockProduction &record, QString &syncId, QString &error) {
     if (!isSwitchedOn(StockPerformance))
         return switchedOff(record.quiet, error);
+    if (!erpLedger::begin(previousPerformance(record), syncId)) {
+        syncId.clear();
+        return NotSent;
+    }
     const Performance performance = performanceOf(record, record.newQuantity);
     const QString previousId = syncId;
     if (!previousId.isEmpty() && erpLedger::told(performance, previousId).report == performance)
@@ -220,6 +224,7 @@ Result SyncStockProduction(const StockProduction &record, QString &syncId, QStri
             ModConsData::SendSyncProductionPerformance(performance, record.quiet, newId, error);
         if (failed(result)) {
             notifyOfRefusal(result, u"StockProductionDiscarded"_s, error);
+            erpLedger::end(performance);
             syncId.clear();
             return result;
         }
@@ -278,6 +283,13 @@ Result SyncStockConsumption(const StockMovement &record, QString &syncId, QStrin
     if (!isSwitchedOn(StockPerformance))
         return switchedOff(record.quiet, error);
     const Performance previous = previousPerformance(record);
+    Performance kept = previous;
+    kept.quantity = syncId.isEmpty() ? 0 : previous.quantity; // else the ERP system counts it by itself
+    if (!erpLedger::begin(kept, syncId)) {
+        error = VarnekLan::GetMessageText(u"DatabaseAway"_s);
+        notify(u"StockConsumeDiscarded"_s, error);
+        return NotSent;
+    }
     if (record.previousQuantity > 0 && !syncId.isEmpty()) {
         if (!isRefusedId(syncId)) {
             const Result result = SendCancelProductionPerformance(previous, record.quiet, syncId, error);
@@ -323,14 +335,22 @@ Result CancelStockConsumption(const StockMovement &record, const QString &syncId
     return SendCancelProductionPerformance(previousPerformance(record), record.quiet, syncId, error);
 }
 
-bool allowsDeletion(Result answer, const QString &syncId, const QString &error) {
-    if (answer == SwitchedOff)
+bool allowsDeletion(const Performance &performance, const QString &syncId) {
+    if (!wasReported(syncId))
+        return true;
+    if (!isSwitchedOn(StockPerformance)) {
         VarnekCom::SendTrace(u"Delete"_s, VarnekLan::GetMessageText(u"ERPMessageTypeDeactivated"_s));
-    if (answer != NotSent && failed(answer)) {
-        notify(u"StockConsumeCancelError"_s, syncId, error);
-        return false;
+        return true;
     }
-    return true;
+    QString present = syncId, error;
+    if (!erpLedger::begin(performance, present) || present.isEmpty())
+        return true; // the database won't delete it, or nothing is there
+    const Result answer = SendCancelProductionPerformance(performance, true, present, error);
+    if (answer == Accepted || answer == NotSent)
+        return true;
+    erpLedger::end(performance);
+    notify(u"StockConsumeCancelError"_s, syncId, error);
+    return false;
 }
 
 } // namespace modInterfaceClient
@@ -369,13 +389,19 @@ Result SendSyncProductionPerformance(const Performance &performance, bool quiet,
                                            {u"fields"_s, performance.fields}};
     const Reply reply =
         report(u"SyncProductionPerformance"_s, values + closingValues(performance, syncId), quiet, error);
+    const QString previousId = syncId;
     if (!reply.data.isEmpty())
         syncId = reply.data;
     if (reply.result == Accepted) {
         Performance held = performance;
         held.start = start;
         held.end = end;
-        erpLedger::noteHeld(held, syncId);
+        QString ignored;
+        if (!erpLedger::noteHeld(held, syncId) && // nobody would find it there again
+            SendCancelProductionPerformance(held, true, syncId, ignored) == Accepted) {
+            syncId = previousId;
+            return NotSent;
+        }
         erpLedger::sendOpenSoon();
     }
     return reply.result;

@@ -89,9 +89,9 @@ Result SyncStockConsumption(const StockMovement &record, QString &syncId, QStrin
 // Take back the previous quantity. What was never reported counts as switched off.
 Result CancelStockProduction(const StockProduction &record, const QString &syncId, QString &error);
 Result CancelStockConsumption(const StockMovement &record, const QString &syncId, QString &error);
-// May the record be deleted after this answer? False, and the user knows, when the ERP system insists on its
-// report. What it doesn't hear now the ledger tells later.
-bool allowsDeletion(Result answer, const QString &syncId, const QString &error);
+// Takes the report back for a record that is deleted next. False, and the user knows, when the ERP system
+// insists on it. What it doesn't hear now the ledger tells later.
+bool allowsDeletion(const Performance &performance, const QString &syncId);
 
 } // namespace modInterfaceClient
 

@@ -155,9 +155,10 @@ bool AddMovement(tsio &movement, const MovementChange &how, const NewFields &fie
 static void restore(const tsio &before, const MovementChange &how, const tsio &reported) {
     tsio kept;
     if (!kept.GetRecord(before.Id)) {
-        const bool isGone = wasAnswered();
+        if (!wasAnswered()) // the ledger tells it later
+            return;
         kept = before;
-        kept.Qt = isGone ? 0 : before.Qt;
+        kept.Qt = 0;
     }
     const bool wasTold = reported.Id_Sync != before.Id_Sync;
     if (wasTold || !before.Id_Sync.isEmpty())
@@ -212,6 +213,8 @@ bool ChangeMovement(const tsio &before, tsio &after, const MovementChange &how, 
                         : modFields::SaveFieldValues(u"PrFi"_s, after.Machine(), {}, after.Id)))
             return false;
         failed = u"TheRelations"_s;
+        if (how.isReported)
+            erpLedger::end({.movement = after.Id});
         return withOrders(after, how, completeOrder,
                           [&] { return record::sendUpdate<tsio>(after.Id, columns); }) &&
                (!how.isRecorded ||
@@ -227,15 +230,6 @@ bool ChangeMovement(const tsio &before, tsio &after, const MovementChange &how, 
 
 // --- Deleting
 
-// False, and the user knows, when the ERP system insists on its report.
-static bool withdraw(const tsio &movement, const MovementChange &how) {
-    QString error;
-    modInterfaceClient::StockMovement report = reportOf(movement, how, movement.Qt, 0);
-    report.quiet = true;
-    const Result answer = CancelStockConsumption(report, movement.Id_Sync, error);
-    return modInterfaceClient::allowsDeletion(answer, movement.Id_Sync, error);
-}
-
 DeletedMovement DeleteMovement(const tsio &movement, const MovementChange &how) {
     if (!movement.Id_Sync.isEmpty() && modGUI_Uti::isERPBlocked()) {
         showNotice(VarnekLan::GetMessageText(u"ERP_Cancel_Discarded"_s, movement.Id_Sync), noticeSeconds);
@@ -247,7 +241,8 @@ DeletedMovement DeleteMovement(const tsio &movement, const MovementChange &how) 
         return DeletedMovement::Failed;
     }
     const bool isWithdrawn = how.isReported && !movement.Id_Sync.isEmpty() && movement.Qt != 0;
-    if (isWithdrawn && !withdraw(movement, how))
+    if (isWithdrawn &&
+        !allowsDeletion(newPerformance(reportOf(movement, how, 0, movement.Qt)), movement.Id_Sync))
         return DeletedMovement::Failed;
 
     const auto removeRecord = [&] {

@@ -1,6 +1,13 @@
 // The link to the database breaks at any moment while people record, correct and delete. Whoever is told that
 // something failed finds all as it was, whoever isn't told finds it done, and nothing is ever half done.
+#include "core/common/modCommon.h"
+#include "data/record/erpLedger.h"
+#include "data/record/movementChange.h"
+#include "data/record/productionRegistration.h"
+#include "data/recordChanges.h"
 #include "production/frmTimeSheet.h"
+#include "production/productionChange.h"
+#include "tests/production/ErpAccounts.h"
 #include "tests/production/RandomDay.h"
 #include "tests/support/OtherProgram.h"
 #include "tests/support/SocketThread.h"
@@ -37,10 +44,10 @@ public:
         m_breaksDone = isDone;
         m_left = question;
     }
-    // At the first question after the next commit.
-    void breakBehindCommit() {
+    // At the first question after so many commits.
+    void breakBehindCommit(int commits = 1) {
         const std::lock_guard lock(m_guard);
-        m_waitsForCommit = true;
+        m_commitsLeft = commits;
     }
     // False: it was whole.
     bool mend() {
@@ -59,8 +66,8 @@ private:
     }
     bool mayPass(const QByteArray &question) {
         const std::lock_guard lock(m_guard);
-        if (m_waitsForCommit && question.contains("COMMIT")) {
-            m_waitsForCommit = m_breaksDone = false;
+        if (m_commitsLeft > 0 && question.contains("COMMIT") && --m_commitsLeft == 0) {
+            m_breaksDone = false;
             m_left = 2;
         }
         const bool breaks = m_left > 0 && --m_left == 0;
@@ -71,7 +78,7 @@ private:
     std::mutex m_guard;
     int m_left = 0;
     bool m_breaksDone = false;
-    bool m_waitsForCommit = false;
+    int m_commitsLeft = 0;
     std::atomic<bool> m_isBroken = false;
     SocketThread m_sockets;
 };
@@ -173,6 +180,22 @@ TEST_F(BrokenDayTest, ACorrectionThatIsSavedIsNeverCalledLost) {
     EXPECT_EQ(rows(u"SELECT QT FROM z9tspr WHERE Id_Author='SHORVAT'"_s), u"7"_s);
 }
 
+TEST_F(BrokenDayTest, NorAreSeveralThatAreSavedTogether) {
+    for (const QString &quantity : {u"5"_s, u"6"_s}) {
+        willType({quantity});
+        press(u"cmdIns1Prod"_s);
+    }
+    press(u"cmdEditProd"_s);
+    control<ui::CheckBox>(u"chkMultiselect"_s).setValue(ui::CheckTicked);
+    hand::click(grid(), grid().cellRect(lastRow() - 1, 1).center());
+    enter(u"txtPN"_s, u"C"_s);
+    line.breakBehindCommit(2);
+    press(u"cmdModify"_s);
+    const bool areSaved =
+        rows(u"SELECT GROUP_CONCAT(PN) FROM z9tspr WHERE Id_Author='SHORVAT'"_s) == u"C,C"_s;
+    EXPECT_EQ(told.last() == VarnekLan::TranslateText(u"SavedNotShown"_s), areSaved);
+}
+
 TEST_F(BrokenDayTest, WhatIsToldIsTrue) {
     const QString perhaps = VarnekLan::TranslateText(u"SavedOrNotUnknown"_s);
     const QString saved = VarnekLan::TranslateText(u"SavedNotShown"_s);
@@ -208,4 +231,88 @@ TEST_F(BrokenDayTest, WhatIsToldIsTrue) {
         EXPECT_EQ(orderFaults(), QString()) << what;
     }
     EXPECT_GT(failures, 0);
+}
+
+// It has answered already when the database fails.
+TEST_F(BrokenDayTest, TheErpSystemKeepsWhatTheRecordsSay) {
+    const ErpAccounts erp;
+    program().options.ERPMessages = 0xFF;
+    program().link.Integration = 1;
+    program().link.IntegrationURL = erp.address();
+    const auto plant = [] {
+        return rows(u"SELECT CONCAT_WS(' ',Id,PN,Id_Prod,QT) text FROM z9tspr WHERE PN='X1' UNION SELECT "
+                    "CONCAT_WS(' ',Id,'X1',Id_Prod,QT) FROM z9tsio WHERE Id LIKE 'IO-%' ORDER BY text"_s)
+            .split(u'\n', Qt::SkipEmptyParts);
+    };
+    const auto known = [&] { // when all was told
+        for (int hour = 0; hour < 2; ++hour) {
+            clockwork::step(3'600'000);
+            erpLedger::sendOpen();
+        }
+        return erp.held();
+    };
+    const modIO::MovementChange how{.orderId = u"X1"_s, .isRecorded = true, .isReported = true};
+    QString ignored;
+    const auto record = [&] {
+        modScheOperations::ProductionEntry entry;
+        entry.machine = u"PK01"_s;
+        entry.product = u"BOX100"_s;
+        entry.record = modCommon::MakeUniqueName(u"T"_s);
+        entry.stamp = VarnekUtiCommon::GetNowStamp();
+        entry.orderId = how.orderId;
+        entry.quantity = 5;
+        EXPECT_TRUE(modScheOperations::RegisterProduction(entry).isStored);
+        tsio material{.Id = u"IO-"_s + entry.record,
+                      .MachDate = entry.machine + entry.stamp,
+                      .Id2 = entry.record,
+                      .IO = tsio::Input,
+                      .Id_Prod = u"PA179"_s,
+                      .Qt = 3};
+        EXPECT_TRUE(modIO::AddMovement(material, how, {}, ignored));
+        return entry.record;
+    };
+    const auto remove = [](const Tspr &made, const tsio &) {
+        DeleteProduction(made, modMain::GoodProduct, true);
+    };
+    const auto correct = [](const Tspr &made, const tsio &) {
+        ChangedProduction change{.before = made, .after = made, .isReported = true};
+        change.after.Qt = 7;
+        RewriteProduction(change);
+    };
+    const auto removeMaterial = [&](const Tspr &, const tsio &material) {
+        modIO::DeleteMovement(material, how);
+    };
+    const auto correctMaterial = [&](const Tspr &, const tsio &material) {
+        tsio after = material;
+        after.Qt = 4;
+        modIO::ChangeMovement(material, after, how, ignored);
+    };
+    using Press = std::function<void(const Tspr &, const tsio &)>;
+    for (const Press &press :
+         {Press(remove), Press(correct), Press(removeMaterial), Press(correctMaterial)}) {
+        bool isWhole = false;
+        for (int question = 1 + below(12); !isWhole; question += 12) {
+            const QString id = record();
+            Tspr made;
+            tsio material;
+            EXPECT_TRUE(made.GetRecord(id) && material.GetRecord(u"IO-"_s + id));
+            line.breakAt(question, below(2) == 0);
+            press(made, material);
+            isWhole = !line.mend();
+            if (!edb().ConRead())
+                connectToCompany();
+            if (below(2) == 0 && made.GetRecord(id) && material.GetRecord(material.Id)) { // at once
+                line.breakAt(1 + below(100), below(2) == 0);
+                press(made, material);
+                line.mend();
+                if (!edb().ConRead())
+                    connectToCompany();
+            }
+            EXPECT_EQ(known(), plant()) << question;
+            if (made.GetRecord(id))
+                remove(made, material);
+            EXPECT_EQ(known(), QStringList()) << question;
+            ASSERT_EQ(plant(), QStringList()) << question;
+        }
+    }
 }

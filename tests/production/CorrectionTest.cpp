@@ -841,6 +841,10 @@ TEST_F(RecordingTest, TheErpSystemHearsOfChanges) {
     program().link.ERPBlockDateTime = u"20200101000000"_s;
     press(u"cmdDelete"_s);
     EXPECT_EQ(stored(u"QT"_s), u"6"_s) << "it stays as long as the ERP system says so";
+    const qsizetype withdrawn = erp.requests().size();
+    clockwork::step(3'600'000);
+    erpLedger::sendOpen();
+    EXPECT_EQ(erp.requests().size(), withdrawn) << "there it doesn't come back";
     program().link.ERPBlock = false;
     press(u"cmdDelete"_s);
     EXPECT_EQ(stored(u"QT"_s), u""_s);

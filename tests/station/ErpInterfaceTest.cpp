@@ -89,10 +89,13 @@ TEST_F(ErpInterfaceTest, RepeatsCountOnce) {
                          .start = u"20240105090000"_s,
                          .end = u"20240105090000"_s,
                          .newQuantity = 5};
+    const auto send = [&](QString &id) {
+        return ModConsData::SendSyncProductionPerformance(newPerformance(made), true, id, error);
+    };
     QString late, id;
-    EXPECT_EQ(SyncStockProduction(made, late, error), Accepted) << error.toStdString();
+    EXPECT_EQ(send(late), Accepted) << error.toStdString();
     program().device.CurrentDeviceId = u"T2"_s;
-    EXPECT_EQ(SyncStockProduction(made, id, error), Accepted);
+    EXPECT_EQ(send(id), Accepted);
     EXPECT_EQ(id, late);
     EXPECT_EQ(stock(u"P1"_s), 1005);
     made.previousQuantity = 5; // nothing has changed
