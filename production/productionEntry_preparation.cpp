@@ -123,6 +123,7 @@ private:
     double m_total = 0;                 // of the order, with this quantity
     modMain::ActiveProduction m_before; // what this one follows
     Tspr m_ofOrder;                     // its last pieces, when an order goes on
+    QString m_lastUse;                  // the last ones of them that tell their materials
     QString m_timeUsage;                // at the moment of the record, and before
     QString m_timeUsageBefore;
     FieldSet m_fields; // as they were entered
@@ -347,14 +348,23 @@ modFieldsGen::NewValuesRequest Preparation::fieldsOf(const QString &product, con
 void Preparation::findPiecesOfOrder() {
     if (!m_isLinked || m_request.isGrouper || m_request.quantityWasReset)
         return;
-    if (sche order; order.GetRecordById(m_request.link) && !order.Started.isEmpty())
-        m_ofOrder = record::load<Tspr>({.table = u"TSPR"_s,
-                                        .where = machineRange(machine(), order.Started) +
-                                                 u" AND PN=%1 AND Id_Prod=%2"_s.arg(
-                                                     sqlText(order.OrderId), sqlText(m_entries.product)),
-                                        .orderBy = u"MachDate DESC,Id DESC"_s,
-                                        .limit = 1})
-                        .value(0);
+    if (sche order; order.GetRecordById(m_request.link) && !order.Started.isEmpty()) {
+        const QString since = machineRange(machine(), order.Started);
+        const QString ofOrder =
+            since + u" AND PN=%1 AND Id_Prod=%2"_s.arg(sqlText(order.OrderId), sqlText(m_entries.product));
+        m_ofOrder =
+            record::load<Tspr>(
+                {.table = u"TSPR"_s, .where = ofOrder, .orderBy = u"MachDate DESC,Id DESC"_s, .limit = 1})
+                .value(0);
+        m_lastUse =
+            columnTexts({.table = u"TSIO"_s,
+                         .fields = u"Id2"_s,
+                         .where = since + u" AND Id2 IN (SELECT Id FROM z9tspr WHERE %1)"_s.arg(ofOrder),
+                         .orderBy = u"MachDate DESC,Id2 DESC"_s,
+                         .limit = 1},
+                        "Id2")
+                .value(0);
+    }
     requireAnswer();
 }
 
@@ -389,6 +399,7 @@ bool Preparation::askFields() {
     findPiecesOfOrder();
     if (!m_ofOrder.Id.isEmpty())
         request.copied = valuesOfPieces(request);
+    request.lastPieces = m_lastUse;
     request.typed = m_request.fields;
     request.force = m_inherits;
     request.isConfirmed |= m_inherits;
@@ -482,6 +493,7 @@ bool Preparation::askMaterials() {
     fields.isConfirmed |= m_inherits || !isGood() || areGiven;
     fields.asksForLots = isGood() && !m_isLinked;
     fields.isLotOpen = orderGoesOn && m_request.startsOrder && !plansLots(m_request.link);
+    fields.lastPieces = m_lastUse;
     // Materials that inherit take what was entered for the product.
     modFields::fields() = m_fields;
     modFieldsGen::LoadGenericFields();

@@ -74,12 +74,17 @@ void recordDetails(const Tspr &made, const sche &order) {
     fields.owner = made.Id_Prod;
     fields.record = made.Id;
     fields.machDate = made.MachDate;
-    const auto materials = modIO::MaterialsOf({.machine = made.Machine(),
-                                               .product = made.Id_Prod,
-                                               .stamp = made.DateTime(),
-                                               .orderId = made.PN,
-                                               .except = made.Id});
-    if (!modFieldsGen::InsertFieldValues(fields, modFieldsGen::ValuesOf(sources, fields)) || !materials ||
+    const bool hasFields = modFieldsGen::InsertFieldValues(fields, modFieldsGen::ValuesOf(sources, fields));
+    auto materials = modIO::MaterialsOf({.machine = made.Machine(),
+                                         .product = made.Id_Prod,
+                                         .stamp = made.DateTime(),
+                                         .orderId = made.PN,
+                                         .except = made.Id});
+    if (materials) {
+        for (IORecordWithFieldValues &input : materials->inputs)
+            input.FieldValues = modIO::TakenFromPieces(made.Id, input.IORecord);
+    }
+    if (!hasFields || !materials ||
         !modIO::CreateIORecords({.owner = made.Id, .machDate = made.MachDate, .pieces = made.Qt},
                                 materials->inputs, materials->outputs))
         throw RunTimeError(edb().GetLastError(0), u"What simulated pieces used could not be recorded"_s);

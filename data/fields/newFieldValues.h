@@ -24,6 +24,7 @@ struct NewValuesRequest : modFields::FieldsRequest {
     QString ownerBefore;           // of a material: the pieces that it had its present values with
     bool asksForLots = false;      // whether a material is of the pieces' new lot, too
     bool isLotOpen = false;        // of a material: the order doesn't plan it, and asks at each start
+    QString lastPieces;            // of an order that goes on: others may have brought another lot since
     QString title;                 // of the questions
     QString subject;               // begins them, where several records are asked about in a row
     EnteredValues typed;           // by somebody for this record: they come first

@@ -36,6 +36,13 @@ QString recordsOf(const Pieces &made, const QString &columns, int count) {
         columns, madeBefore(made), sqlText(made.product), ofOrder, latestFirst, QString::number(count));
 }
 
+// The latest one that tells what it used.
+QString tellingRecord(const Pieces &made) {
+    constexpr int farEnough = 200;
+    return u"SELECT r.Id FROM (%1) r JOIN z9tsio t ON t.Id2=r.Id ORDER BY t.Target=0,"
+           "r.MachDate DESC,r.Id DESC LIMIT 1"_s.arg(recordsOf(made, u"Id,MachDate"_s, farEnough));
+}
+
 // An order may have parts on several machines.
 std::optional<QString> plannedOrderOf(const Pieces &made) {
     if (made.orderId.isEmpty())
@@ -66,59 +73,76 @@ auto findProduct(auto &rows, const IORecordWithFieldValues &material) {
                              [](const IORecordWithFieldValues &row) { return row.IORecord.Id_Prod; });
 }
 
-// How many materials do the others lack?
-qsizetype countOnlyIn(const Rows &rows, const Rows &others) {
-    QSet<QString> products;
-    for (const IORecordWithFieldValues &row : rows) {
-        if (hasTarget(row) && findProduct(others, row) == others.end())
-            products << row.IORecord.Id_Prod;
-    }
-    return products.size();
+// What tells why somebody has entered a material for recorded pieces.
+struct Usual {
+    Rows planned; // for their order, and related to their product
+    Rows before;  // that the pieces before them went on with, else planned
+};
+
+bool contains(const Rows &rows, const IORecordWithFieldValues &material) {
+    return findProduct(rows, material) != rows.end();
 }
 
-// Planned for their order, or related to their product. Nobody asks where all that was used has its target.
-std::optional<MaterialLists> neededBy(const Pieces &made, const MaterialLists &used) {
-    if (std::ranges::all_of(used.inputs + used.outputs, hasTarget))
-        return MaterialLists();
-    const auto ofProduct = MaterialsOfProduct(made.product);
-    const auto order = plannedOrderOf(made);
-    const auto planned = order ? MaterialsOfRecord(*order) : std::nullopt;
-    if (!ofProduct || !planned)
-        return {};
-    return MaterialLists{planned->inputs + ofProduct->inputs, planned->outputs + ofProduct->outputs};
+double neededBy(const IORecordWithFieldValues &row, const IORecordWithFieldValues &usual) {
+    return usual.IORecord.ofOnePiece() * row.IORecord.pieces *
+           movementCells::usedEquivalence(row.IORecord.unit.equivalence);
+}
+
+double quantityOf(const Rows &rows, const IORecordWithFieldValues &material) {
+    double quantity = 0;
+    for (const IORecordWithFieldValues &row : rows)
+        quantity += row.IORecord.Id_Prod == material.IORecord.Id_Prod ? row.IORecord.Qt : 0;
+    return quantity;
 }
 
 // What people enter for recorded pieces has no target: it was more for them alone. But in place of what they
-// have deleted it is as much as the pieces need. One of several that were added to a machine's own count
-// tells nothing of the kind.
-Rows withTargets(Rows used, const Rows &needed) {
+// have deleted it is as much as the pieces need. Of a usual material that was used up and the one that has
+// taken its place, only the new one has a target.
+Rows withTargets(Rows used, const Usual &usual) {
     std::ranges::sort(used, {}, [](const IORecordWithFieldValues &row) { return row.IORecord.Id; });
-    const bool tellsAll =
-        std::ranges::any_of(used, hasTarget) || std::ranges::all_of(needed, [&](const auto &material) {
-            return findProduct(used, material) != used.end();
-        });
-    // Something else has taken the place of a material, of which a rest was used beside it.
-    const bool isReplaced = countOnlyIn(used, needed) > countOnlyIn(needed, used);
-    for (const IORecordWithFieldValues &material : tellsAll && !isReplaced ? needed : Rows()) {
+    if (std::ranges::none_of(used, hasTarget) &&
+        !std::ranges::all_of(usual.before, [&](const auto &material) { return contains(used, material); }))
+        return used; // added to a machine's own count
+    const bool hasSubstitute = std::ranges::any_of(usual.before, [&](const auto &material) {
+        return hasTarget(material) && !contains(usual.planned, material);
+    });
+    const auto isUsual = [&](const IORecordWithFieldValues &material) {
+        return contains(usual.before, material) || (!hasSubstitute && contains(usual.planned, material));
+    };
+    constexpr double rounding = 1e-6;
+    for (const IORecordWithFieldValues &material : usual.before + usual.planned) {
+        if (!contains(used, material) || !isUsual(material))
+            continue;
         const auto most = std::ranges::max_element(used, {}, [&](const IORecordWithFieldValues &row) {
             const tsio &one = row.IORecord;
             return std::tuple(one.Id_Prod == material.IORecord.Id_Prod, one.Target, one.Qt);
         });
-        if (most != used.end() && most->IORecord.Id_Prod == material.IORecord.Id_Prod && !hasTarget(*most))
-            most->IORecord.Target = material.IORecord.ofOnePiece() * most->IORecord.pieces *
-                                    movementCells::usedEquivalence(most->IORecord.unit.equivalence);
+        const double needed = neededBy(*most, material);
+        const bool isSubstitute = !contains(usual.planned, material);
+        const auto other = std::ranges::find_if(used, [&](const IORecordWithFieldValues &row) {
+            const auto plan = findProduct(usual.planned, row);
+            const bool isBack = isSubstitute && plan != usual.planned.end() && hasTarget(*plan);
+            return !isUsual(row) && (hasTarget(*most) ? !hasTarget(row) && isBack : hasTarget(row));
+        });
+        const bool isRest = other != used.end() && quantityOf(used, material) < needed * (1 - rounding);
+        if (isRest && hasTarget(*most)) {
+            other->IORecord.Target = neededBy(*other, *findProduct(usual.planned, *other));
+            most->IORecord.Target = 0;
+        } else if (!isRest && !hasTarget(*most)) {
+            most->IORecord.Target = needed;
+        }
     }
     return used;
 }
 
 // The next pieces need as much, of the lot that was entered last. Some materials have never a target, since
 // people enter them each time.
-Rows goingOn(const Rows &used, const Rows &needed) {
+Rows goingOn(const Rows &used, const Usual &usual) {
     Rows next;
-    for (const IORecordWithFieldValues &row : withTargets(used, needed)) {
+    for (const IORecordWithFieldValues &row : withTargets(used, usual)) {
         const auto same = findProduct(next, row);
-        const auto need = findProduct(needed, row);
-        if (hasTarget(row) || (same == next.end() && need != needed.end() && !hasTarget(*need))) {
+        const auto need = findProduct(usual.planned, row);
+        if (hasTarget(row) || (same == next.end() && need != usual.planned.end() && !hasTarget(*need))) {
             next << row;
         } else if (same != next.end()) {
             same->IORecord.Id = row.IORecord.Id;
@@ -128,22 +152,48 @@ Rows goingOn(const Rows &used, const Rows &needed) {
     return next;
 }
 
+struct UsualLists {
+    Usual inputs;
+    Usual outputs;
+};
+
+// Nobody asks where all that was used has its target.
+std::optional<UsualLists> usualFor(Pieces made, const MaterialLists &used) {
+    const Rows all = used.inputs + used.outputs;
+    if (std::ranges::all_of(all, hasTarget))
+        return UsualLists();
+    const auto ofProduct = MaterialsOfProduct(made.product);
+    const auto order = plannedOrderOf(made);
+    const auto ofOrder = order ? MaterialsOfRecord(*order) : std::nullopt;
+    made.stamp = VarnekUtiCommon::StampOf(all.first().IORecord.MachDate);
+    made.except = all.first().IORecord.Id2;
+    Materials inputs, outputs;
+    if (!ofProduct || !ofOrder || !tsio::LoadOfFound(tellingRecord(made), inputs, outputs, {}))
+        return {};
+    const MaterialLists &first = ofOrder->isEmpty() ? *ofProduct : *ofOrder;
+    UsualLists usual{{ofOrder->inputs + ofProduct->inputs, first.inputs},
+                     {ofOrder->outputs + ofProduct->outputs, first.outputs}};
+    const MaterialLists before{goingOn(withoutAnswers(inputs), usual.inputs),
+                               goingOn(withoutAnswers(outputs), usual.outputs)};
+    if (!before.isEmpty()) {
+        usual.inputs.before = before.inputs;
+        usual.outputs.before = before.outputs;
+    }
+    return usual;
+}
+
 // Of the latest record of the product that tells what it used. Nearly always that is the last one; machines
 // that count by themselves tell nothing.
 std::optional<MaterialLists> materialsOfLastRecord(const Pieces &made) {
-    constexpr int farEnough = 200;
-    const QString telling =
-        u"SELECT r.Id FROM (%1) r JOIN z9tsio t ON t.Id2=r.Id ORDER BY t.Target=0,"
-        "r.MachDate DESC,r.Id DESC LIMIT 1"_s.arg(recordsOf(made, u"Id,MachDate"_s, farEnough));
-    for (const QString &selection : {recordsOf(made, u"Id"_s, 1), telling}) {
+    for (const QString &selection : {recordsOf(made, u"Id"_s, 1), tellingRecord(made)}) {
         Materials inputs, outputs;
         if (!tsio::LoadOfFound(selection, inputs, outputs, {.reference = made.reference}))
             return {};
         MaterialLists used{withoutAnswers(inputs), withoutAnswers(outputs)};
-        const auto needed = neededBy(made, used);
-        if (!needed)
+        const auto usual = usualFor(made, used);
+        if (!usual)
             return {};
-        used = {goingOn(used.inputs, needed->inputs), goingOn(used.outputs, needed->outputs)};
+        used = {goingOn(used.inputs, usual->inputs), goingOn(used.outputs, usual->outputs)};
         if (!used.isEmpty())
             return used;
     }
@@ -203,15 +253,15 @@ std::optional<MaterialLists> MaterialsOfProduct(const QString &product) {
 
 std::optional<MaterialLists> MaterialsOfProduction(const Tspr &production) {
     const auto used = MaterialsOfRecord(production.Id);
-    const auto needed =
-        used ? neededBy(
+    const auto usual =
+        used ? usualFor(
                    {.machine = production.Machine(), .product = production.Id_Prod, .orderId = production.PN},
                    *used)
              : std::nullopt;
-    if (!needed)
+    if (!usual)
         return {};
-    return MaterialLists{withTargets(used->inputs, needed->inputs),
-                         withTargets(used->outputs, needed->outputs)};
+    return MaterialLists{withTargets(used->inputs, usual->inputs),
+                         withTargets(used->outputs, usual->outputs)};
 }
 
 std::optional<MaterialLists> MaterialsOf(const Pieces &made) {

@@ -380,7 +380,7 @@ TEST_F(ViewScheduleTest, APausedOrderGoesOnWithItsLastLot) {
     addOrder(u"A"_s, u"IM04"_s, {Scst::Working, Scst::Paused});
     database().run(
         u"INSERT INTO z9prof (Id,Id2,Var,FType,Mandat,IO,FClass,MaxLength,Inherits) VALUES "
-        "('HOUS150-LOT','HOUS150','LOT',4,1,4,4,20,1);"
+        "('HOUS150-LOT','HOUS150','LOT',4,1,4,4,20,1),('PA66-LOT','PA66','LOT',4,2,4,4,20,1);"
         "INSERT INTO z9prfi (Id,Id2,Id_Field,Val) VALUES ('VA','A','HOUS150-LOT','PA-7'),"
         "('VR','R','HOUS150-LOT','PA-8');"
         "INSERT INTO z9tspr (Id,MachDate,PN,Id_Prod,QT) VALUES ('R','IM04%1','NA-10','HOUS150',5)"_s.arg(
@@ -408,6 +408,41 @@ TEST_F(ViewScheduleTest, APausedOrderGoesOnWithItsLastLot) {
     mark(u"A"_s);
     press(u"cmdStartWO"_s);
     EXPECT_EQ(lot(), u"PA-9"_s) << messages.texts.join(u'|').toStdString();
+
+    QStringList proposed;
+    const auto keypad = std::exchange(modFieldsGen::keypad, [&](const modFieldsGen::FieldQuestion &question) {
+        proposed << question.proposal;
+        return QStringList(proposed.size() == 1 ? question.proposal : u"PA-10"_s);
+    });
+    const auto goOnAfterOther = [&](const QString &otherLot) {
+        clockwork::step(60'000);
+        open();
+        mark(u"A"_s);
+        press(u"cmdPause"_s);
+        clockwork::step(60'000);
+        database().run(
+            u"INSERT INTO z9tspr (Id,MachDate,PN,Id_Prod,QT) VALUES ('X%1','IM04%1','NB-10','HOUS100',5);"
+            "INSERT INTO z9tsio (Id,MachDate,Id2,IO,Id_Prod,QT,Target) VALUES "
+            "('XI%1','IM04%1','X%1',1,'PA66',2,2);"
+            "INSERT INTO z9prfi (Id,Id2,Id_Field,Val) VALUES ('VX%1','XI%1','PA66-LOT','%2')"_s.arg(
+                hoursFromNow(0), otherLot));
+        clockwork::step(60'000);
+        open();
+        mark(u"A"_s);
+        press(u"cmdStartWO"_s);
+        return lot();
+    };
+    // An urgent order has emptied the container: the next one is proposed.
+    EXPECT_EQ(goOnAfterOther(u"PA-10"_s), u"PA-10"_s) << messages.texts.join(u'|').toStdString();
+    // Each has its own: who has said so isn't asked again, and nobody where they were planned.
+    EXPECT_EQ(goOnAfterOther(u"PA-11"_s), u"PA-10"_s);
+    EXPECT_EQ(goOnAfterOther(u"PA-11"_s), u"PA-10"_s);
+    addOrder(u"B"_s, u"IM04"_s, {Scst::Working, Scst::Paused}, u"Id_Prod='HOUS100'"_s);
+    database().run(u"UPDATE z9prfi SET Val='PA-10' WHERE Id='VA';"
+                   "INSERT INTO z9prfi (Id,Id2,Id_Field,Val) VALUES ('VB','B','HOUS100-LOT','PA-12')"_s);
+    EXPECT_EQ(goOnAfterOther(u"PA-12"_s), u"PA-10"_s);
+    modFieldsGen::keypad = keypad;
+    EXPECT_EQ(proposed.join(u' '), u"PA-10 PA-11"_s);
 }
 
 TEST_F(ViewScheduleTest, AsksOnceForAMachineWhetherThePersonChecksIn) {

@@ -173,12 +173,28 @@ TEST_F(MachineStatesTest, SimulatedPiecesUseMaterialOfTheLotThatIsOpen) {
         "z9prfi (Id,MachDate,Id2,Id_Field,Val) VALUES ('1','M120240515081000','R','PL','L7'),"
         "('2','M120240515081000','I','PAL','PA178')"_s);
     DbTransaction transaction;
-    simulatedPieces::recordAll(Mach::LoadWithStates().first(), VarnekUtiCommon::StampToDate(stamp(u"0900"_s)));
+    simulatedPieces::recordAll(Mach::LoadWithStates().first(),
+                               VarnekUtiCommon::StampToDate(stamp(u"0900"_s)));
     transaction.commit();
     EXPECT_EQ(database().run(u"SELECT COUNT(*),SUM(ABS(t.QT-0.4*r.QT)<0.001),SUM(t.Target=t.QT),MAX(p.Val),"
                              "MAX(m.Val) FROM z9tspr r JOIN z9tsio t ON t.Id2=r.Id JOIN z9prfi p ON "
                              "p.Id2=r.Id JOIN z9prfi m ON m.Id2=t.Id WHERE r.Id_Prod='P' AND r.Id<>'R'"_s),
               u"1\t1\t1\tL7\tPA178\n"_s);
+
+    // The next order was planned with another lot, and the material had that of its pieces.
+    database().run(
+        u"UPDATE z9prfi SET Val='L7' WHERE Val='PA178';UPDATE z9mach SET LimProdToSche=1;"
+        "INSERT INTO z9sche (Id,OrderId,MachDate,Id_Prod,Status,Target) VALUES "
+        "('O','A-10','M120240515090000','P',2,9999);"
+        "INSERT INTO z9scst (Id,Id2,Id_Mach,Status,Created) VALUES ('S','O','M1',2,'20240515090000');"
+        "INSERT INTO z9prfi (Id,Id2,Id_Field,Val) VALUES ('3','O','PL','L8')"_s);
+    DbTransaction next;
+    simulatedPieces::recordAll(Mach::LoadWithStates().first(),
+                               VarnekUtiCommon::StampToDate(stamp(u"1000"_s)));
+    next.commit();
+    EXPECT_EQ(database().run(u"SELECT p.Val,m.Val FROM z9tspr r JOIN z9tsio t ON t.Id2=r.Id JOIN z9prfi p ON "
+                             "p.Id2=r.Id JOIN z9prfi m ON m.Id2=t.Id WHERE r.Id_Prod='P' AND r.PN='A-10'"_s),
+              u"L8\tL8\n"_s);
 }
 
 // The order began at ten to three. Some minutes later it is two again.

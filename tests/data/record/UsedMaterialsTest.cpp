@@ -136,15 +136,45 @@ TEST_F(UsedMaterialsTest, WhatSomebodyHasEnteredLastGoesOn) {
     EXPECT_EQ(used(record(u"PEN"_s, 100)), u"GLUE 1.25,INK 0.04 L3"_s);
 
     // Another material has taken its place, and they have used a rest of it as well.
-    made = record(u"PEN"_s, 1000);
-    database().run(u"UPDATE z9tsio SET Id_Prod='CAP',QT=0.3 WHERE Id_Prod='INK' AND Id2='%1'"_s.arg(made.Id));
-    enter(made, u"INK"_s, 0.1, u"L5"_s);
-    EXPECT_EQ(used(record(u"PEN"_s, 1000)), u"CAP 0.4,GLUE 12.5"_s);
+    const auto replaceInk = [&] {
+        made = record(u"PEN"_s, 1000);
+        database().run(
+            u"UPDATE z9tsio SET Id_Prod='CAP',QT=0.3 WHERE Id_Prod='INK' AND Id2='%1'"_s.arg(made.Id));
+        enter(made, u"INK"_s, 0.1, u"L5"_s);
+        return used(record(u"PEN"_s, 1000));
+    };
+    EXPECT_EQ(replaceInk(), u"CAP 0.4,GLUE 12.5"_s);
     // What is entered anew beside it is no such rest.
     made = record(u"PEN"_s, 1000);
     database().run(u"DELETE FROM z9tsio WHERE Id_Prod='GLUE' AND Id2='%1'"_s.arg(made.Id));
     enter(made, u"GLUE"_s, 12.5, u"L6"_s);
     EXPECT_EQ(used(record(u"PEN"_s, 1000)), u"CAP 0.4,GLUE 12.5"_s);
+    // It is back, and they have used a rest of the other one.
+    made = record(u"PEN"_s, 1000);
+    database().run(u"UPDATE z9tsio SET QT=0.1 WHERE Id_Prod='CAP' AND Id2='%1'"_s.arg(made.Id));
+    enter(made, u"INK"_s, 0.3, u"L7"_s);
+    EXPECT_EQ(used(record(u"PEN"_s, 1000)), u"GLUE 12.5,INK 0.4 L7"_s);
+    database().run(
+        u"INSERT INTO z9prpr (Id_Prod1,IO,Id_Prod2,Qt) VALUES ('PEN',1,'BOX',1),('PEN',1,'BAG',1)"_s);
+    EXPECT_EQ(replaceInk(), u"CAP 0.4,GLUE 12.5"_s) << "the recipe has grown since";
+}
+
+TEST_F(UsedMaterialsTest, SeveralSubstitutesGoOnWithTheirOwnAmounts) {
+    Tspr made = record(u"PEN"_s, 1000);
+    const auto enter = [&](const QString &id, const QString &product, double quantity) {
+        database().run(
+            u"INSERT INTO z9tsio (Id,MachDate,Id2,IO,Id_Prod,QT) VALUES ('%1','%2','%3',1,'%4',%5)"_s.arg(
+                u"Z"_s + id, made.MachDate, made.Id, product, QString::number(quantity)));
+    };
+    database().run(u"UPDATE z9tsio SET QT=QT/2,Id_Prod=IF(Id_Prod='INK','CAP','BAG')"_s);
+    enter(u"1"_s, u"GLUE"_s, 6);
+    enter(u"2"_s, u"INK"_s, 0.2);
+    made = record(u"PEN"_s, 1000);
+    EXPECT_EQ(used(made), u"BAG 12.5,CAP 0.4"_s);
+    database().run(u"UPDATE z9tsio SET QT=QT/2 WHERE Id2='%1'"_s.arg(made.Id));
+    enter(u"3"_s, u"GLUE"_s, 6);
+    enter(u"4"_s, u"INK"_s, 0.2);
+    EXPECT_EQ(used(record(u"PEN"_s, 1000)), u"GLUE 12.5,INK 0.4"_s);
 }
 
 TEST_F(UsedMaterialsTest, ASourceWithoutMaterialsLeadsToTheNext) {
