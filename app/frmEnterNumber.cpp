@@ -244,6 +244,14 @@ void frmEnterNumber::giveUp(const ui::Form *window) {
     cancel();
 }
 
+void frmEnterNumber::whenFree(const std::function<void()> &act) {
+    if (!visible())
+        return act();
+    connect(
+        this, &frmEnterNumber::useEnded, this, [this, act] { whenFree(act); },
+        Qt::ConnectionType(Qt::QueuedConnection | Qt::SingleShotConnection));
+}
+
 void frmEnterNumber::plugIn() {
     modFieldsGen::keypad = [](const modFieldsGen::FieldQuestion &question) -> std::optional<QStringList> {
         const EntryAnswer answer = the<frmEnterNumber>().InputForm(

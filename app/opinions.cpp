@@ -14,15 +14,8 @@ namespace modGUI_Uti {
 namespace {
 
 void askForComment(Regi entry, const QString &prompt) {
-    frmEnterNumber &keypad = the<frmEnterNumber>();
-    if (keypad.visible()) { // somebody is entering something else: it is their turn first
-        QObject::connect(
-            &keypad, &frmEnterNumber::useEnded, &keypad, [entry, prompt] { askForComment(entry, prompt); },
-            Qt::ConnectionType(Qt::QueuedConnection | Qt::SingleShotConnection));
-        return;
-    }
     const auto ask = [&] {
-        return keypad
+        return the<frmEnterNumber>()
             .InputForm({.prompt = prompt,
                         .type = VarnekUtiCommon::FreeTextValue,
                         .mandatory = true,
@@ -60,7 +53,7 @@ void RegisterAlertComment(const QString &machine, const QString &subject, const 
     entry.Subject = subject + u": "_s;
     entry.Destination = CurrentPerson().SPCGetResp();
     entry.Link = link;
-    askForComment(entry, prompt);
+    the<frmEnterNumber>().whenFree([entry, prompt] { askForComment(entry, prompt); });
 }
 
 } // namespace modGUI_Uti

@@ -64,9 +64,7 @@ bool makesWay() {
     auto *keypad = qobject_cast<frmEnterNumber *>(ui::findForm(u"frmEnterNumber"_s));
     if (!keypad || !keypad->visible())
         return QApplication::activeModalWidget() != nullptr;
-    QObject::connect(
-        keypad, &frmEnterNumber::useEnded, keypad, [] { modPr::ShowPopUpWindow(true); },
-        Qt::ConnectionType(Qt::QueuedConnection | Qt::SingleShotConnection));
+    keypad->whenFree([] { modPr::ShowPopUpWindow(true); });
     return true;
 }
 

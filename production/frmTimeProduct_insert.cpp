@@ -128,7 +128,7 @@ void frmTimeProduct::insertFromEntries() {
     sche order;
     if (!findOrder(stamp, standsForOthers, order))
         return;
-    const bool staysNow = isNow && !modMain::HasBegunAnother(StrId_Process, asked);
+    const bool staysNow = isNow && !modMain::HasGoneOn(StrId_Process, asked);
     const auto materials = replaced ? replaced->materialsFor(txtProductId->text(), order) : std::nullopt;
     const auto complete = [&](PreparedProduction &) { return checkIn.apply(); };
     const Inserted inserted = record({.stamp = staysNow ? QString() : stamp,

@@ -300,7 +300,7 @@ frmTimeProduct::Inserted frmTimeProduct::insertQuantity(bool asksForFields, bool
     if (!askQuantities(automatic, order))
         return {};
     // A shift keeps what is typed while it ends, and so does an order.
-    if (!isNow || !isCurrentPeriod() || modMain::HasBegunAnother(StrId_Process, stamp))
+    if (!isNow || !isCurrentPeriod() || modMain::HasGoneOn(StrId_Process, stamp))
         request.stamp = stamp;
     const bool isReported = !m_ready.has_value(); // else it was, with what was counted for the order
     // Also in an entry that the person may not change: it has what was asked for, or was counted.

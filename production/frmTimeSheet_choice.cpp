@@ -3,6 +3,7 @@
 #include "app/questions.h"
 #include "core/lang/VarnekLan.h"
 #include "core/system/ProgramState.h"
+#include "data/recordTexts.h"
 #include "production/frmTimeSheet.h"
 #include "production/recordRights.h"
 
@@ -12,6 +13,13 @@ int frmTimeSheet::filterFor(const QString &timeUsage, const QString &stamp) cons
     bool needsInformer = false;
     return Tius::FilterType(program().person.Roles, timeUsage, stamp.isEmpty(), stamp, m_machine.PrShort,
                             needsInformer);
+}
+
+// "Next stop" may lead to one that is days old.
+static QString startText(const Tstu &period) {
+    const QString start = period.StartTime();
+    const bool isToday = start.left(8) == VarnekUtiCommon::GetNowStamp().left(8);
+    return isToday ? VarnekUtiCommon::StampToTimeText(start) : modMain::DateWithMidnight(start);
 }
 
 void frmTimeSheet::chooseState(Action action, int filter) {
@@ -33,7 +41,7 @@ void frmTimeSheet::chooseState(Action action, int filter) {
                   .allowConf = m_machine.AllowConf,
                   .filter = filter,
                   .explains = action == ChangeSelected,
-                  .since = explained ? VarnekUtiCommon::StampToTimeText(explained->StartTime()) : QString()});
+                  .since = explained ? startText(*explained) : QString()});
     if (!hasChoices && action != FillEntry)
         BolEntryWasCancelled = true; // whoever waits for it
 }

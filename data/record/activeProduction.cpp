@@ -1,6 +1,7 @@
 #include "data/record/activeProduction.h"
 
 #include "data/machine/Macs.h"
+#include "data/order/Scst.h"
 #include "data/realTime.h"
 #include "data/record/Tspr.h"
 #include "data/record/presentStamp.h"
@@ -34,9 +35,9 @@ modMain::ActiveProduction modMain::GetMachineActiveProduction(const QString &mac
             record.Id_Paused, record.Modified, record.Paused, record.Qt};
 }
 
-bool modMain::HasBegunAnother(const QString &machine, const QString &since) {
+bool modMain::HasGoneOn(const QString &machine, const QString &since) {
     const QString now = PresentStamp(machine);
-    if (now <= since)
+    if (since.isEmpty() || now <= since) // nothing was asked for before
         return false;
     // Only what came since then is looked through: as a rule nothing did.
     const EdbRows begun(
@@ -46,5 +47,12 @@ bool modMain::HasBegunAnother(const QString &machine, const QString &since) {
                   u" AND MachDate>%1 AND Paused IN (2,3) AND "_s.arg(sqlText(machine + since)) +
                   IsOfProdType(u"TSPR"_s, GoodProduct),
          .limit = 1});
-    return bool(begun);
+    if (begun)
+        return true;
+    const EdbRows left({.table = u"Scst"_s,
+                        .fields = u"Id"_s,
+                        .where = u"Id_Mach=%1 AND Status>%2 AND Created>%3 AND Created<=%4"_s.arg(
+                            sqlText(machine), QString::number(Scst::Working), sqlText(since), sqlText(now)),
+                        .limit = 1});
+    return bool(left);
 }

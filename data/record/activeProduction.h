@@ -21,8 +21,8 @@ struct ActiveProduction {
 ActiveProduction GetMachineActiveProduction(const QString &machine, const QString &dateTime,
                                             int prodType = GoodProduct, int pause = AnyPause);
 
-// Has the machine begun another product or order since that moment? What was asked for before, and is entered
-// only now, belongs to that moment: the machine would go back to it.
-bool HasBegunAnother(const QString &machine, const QString &since);
+// Has the machine begun another product or order since that moment, or left one? What was asked for before,
+// and is entered only now, belongs to that moment: its order has ended, or the machine would go back to it.
+bool HasGoneOn(const QString &machine, const QString &since);
 
 } // namespace modMain

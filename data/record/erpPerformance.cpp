@@ -13,6 +13,7 @@
 #include "data/area/LiLi.h"
 #include "data/fields/fieldTexts.h"
 #include "data/machine/Mtp2.h"
+#include "data/record/activeProduction.h"
 #include "data/record/erpLedger.h"
 
 using namespace Qt::StringLiterals;
@@ -177,6 +178,19 @@ Result ReportErpSyncResult(const TimeUsageReport &change, QString &syncId, QStri
     return result;
 }
 
+// They were made since the pieces before, as the first report says, too.
+static QString beginningOf(const StockProduction &record) {
+    if (record.start.isEmpty())
+        return {};
+    const auto lastBefore = [&](const QString &stamp) {
+        return modMain::GetMachineActiveProduction(record.machine, VarnekUtiCommon::StampAfter(stamp, -1));
+    };
+    modMain::ActiveProduction last = lastBefore(record.start);
+    if (last.Id == record.production && !last.Id.isEmpty()) // it gets a later time
+        last = lastBefore(last.start);
+    return last.start.isEmpty() ? record.start : last.start;
+}
+
 static Performance performanceOf(const StockProduction &record, double quantity) {
     Performance performance{.machine = record.machine,
                             .orderId = record.orderId,
@@ -184,7 +198,7 @@ static Performance performanceOf(const StockProduction &record, double quantity)
                             .product = record.product,
                             .use = u"Produced"_s,
                             .quantity = withThreeDecimals(quantity),
-                            .start = record.start,
+                            .start = beginningOf(record),
                             .end = record.end};
     describe(performance, record.fields ? Attributes{*record.fields, unitOf(record.machine, *record.fields)}
                                         : attributesOf(record.machine, record.product, record.production,

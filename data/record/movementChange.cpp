@@ -165,6 +165,8 @@ static void restore(const tsio &before, const MovementChange &how, const tsio &r
         erpLedger::tellKept(newPerformance(reportOf(kept, how, 0, kept.Id_Sync.isEmpty() ? 0 : kept.Qt)),
                             newPerformance(reportOf(reported, how, 0, reported.Qt)),
                             wasTold ? reported.Id_Sync : QString());
+    else
+        erpLedger::end({.movement = before.Id});
 }
 
 bool ChangeMovement(const tsio &before, tsio &after, const MovementChange &how, QString &completeOrder,

@@ -204,7 +204,7 @@ void startTasks(ProductionEntry &entry, Registration &result) {
 Registration RegisterProduction(ProductionEntry &entry) {
     const modFields::KeepFieldSet callers;
     Registration result;
-    if (entry.isNow && (entry.kind != 0 || !modMain::HasBegunAnother(entry.machine, entry.stamp)))
+    if (entry.isNow && (entry.kind != 0 || !modMain::HasGoneOn(entry.machine, entry.stamp)))
         entry.stamp = modMain::PresentStamp(entry.machine);
     result.stamp = entry.stamp;
 

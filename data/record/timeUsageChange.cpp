@@ -9,6 +9,8 @@
 #include "core/localstore/VarnecPDB.h"
 #include "core/system/ProgramState.h"
 #include "data/machine/Macs.h"
+#include "data/machine/Tius.h"
+#include "data/order/Scst.h"
 #include "data/order/orderOfPieces.h"
 #include "data/people/Pers.h"
 #include "data/quality/Caut.h"
@@ -249,9 +251,58 @@ ChangedTimeUsage ChangeMachineTimeUsage(const TimeUsageChange &asked, bool &hasL
 
 // --- What the ERP system knows
 
+// Production ends there, and goes on in a period of its own. Its id; empty: nothing has changed.
+static QString divideProduction(const Tstu::Adjustment &change, const QString &at) {
+    QString rest;
+    const bool isDivided = runInTransaction([&] {
+        Tstu period;
+        if (!period.GetRecord(change.id) || !period.HoldUnchanged() || period.EndTime != change.end ||
+            Tius::GetType(period.Id_TU) != Tius::Production)
+            return false;
+        rest = Tstu::Insert(VarnekUtiCommon::GetNowStamp(),
+                            {period.Id_Process(), at, change.end, period.Id_TU, period.Id_Author},
+                            {.closeOpen = false, .showMessage = false});
+        return !rest.isEmpty() &&
+               Tstu::Modify(ChangeRecord::update(u"TSTU"_s)
+                                .set(u"EndTime"_s, at)
+                                .set(u"Secs"_s, VarnekUtiCommon::SecondsBetween(change.start, at)),
+                            change.id);
+    });
+    return isDivided ? rest : QString();
+}
+
+QList<Tstu::Adjustment> timeLine::apartByOrder(const QString &machine,
+                                               const QList<Tstu::Adjustment> &changes) {
+    QList<Tstu::Adjustment> parts;
+    for (Tstu::Adjustment change : changes) {
+        // Of several at once one may end, and the other goes on.
+        const QStringList moments =
+            columnTexts({.table = u"Scst"_s,
+                         .fields = u"Created"_s,
+                         .where = u"Id_Mach=%1 AND Status>=%2 AND Created>%3 AND Created<%4"_s.arg(
+                             sqlText(machine), QString::number(Scst::Working), sqlText(change.start),
+                             sqlText(change.end)),
+                         .orderBy = u"Created"_s},
+                        "Created");
+        for (const QString &moment : moments) {
+            const QString order = orderNumberAt(machine, change.start), next = orderNumberAt(machine, moment);
+            if (order.isEmpty() || next.isEmpty() || order == next)
+                continue;
+            const QString rest = divideProduction(change, moment);
+            if (rest.isEmpty())
+                break;
+            parts << Tstu::Adjustment::after(change.id, change.start, moment);
+            change = Tstu::Adjustment::after(rest, moment, change.end);
+        }
+        parts << change;
+    }
+    return parts;
+}
+
 void SyncTimeUsagesWithERP(const QString &machine, const QString &orderId,
-                           const QList<Tstu::Adjustment> &changes) {
+                           const QList<Tstu::Adjustment> &adjusted) {
     using namespace modInterfaceClient;
+    const QList<Tstu::Adjustment> changes = timeLine::apartByOrder(machine, adjusted);
     QStringList ids;
     for (const Tstu::Adjustment &change : changes)
         ids << change.id;

@@ -123,6 +123,8 @@ public:
         }
         if (m_change.syncWithErp && !order.id.isEmpty())
             reportExcess(order);
+        if (m_isReported)
+            noteParts();
         tellOthers(order);
         const ActiveProduction active = GetMachineActiveProduction(m_change.machine, m_change.start);
         hasLaunched |= timeLine::launchInspections(m_change, active.Id_Prod);
@@ -261,6 +263,14 @@ private:
         else if (!syncId.isEmpty())
             timeLine::modify(ChangeRecord::update(u"TSTU"_s).setKey(u"Id_Sync"_s, syncId), m_excess.id);
         timeLine::settleWithErp(m_excess.id, order.number);
+    }
+
+    // The ERP system has heard of one period; it may be several by now, of different orders.
+    void noteParts() {
+        const auto parts = timeLine::apartByOrder(
+            m_change.machine, {Tstu::Adjustment::after(m_period.Id, m_change.start, m_limited.end)});
+        if (parts.size() > 1)
+            m_neighbours.changes += parts;
     }
 
     void tellOthers(const WorkOrder &order) const {

@@ -31,6 +31,10 @@ void settleGone(const Tstu &period);
 // "Sync" or "Cancel" was refused. It is told in a notice, so that the work goes on.
 void tellRefused(const QString &what, modInterfaceClient::Result result, const QString &error);
 
+// A correction may let production grow over the start of the next order: there it is cut, so that each order
+// keeps its own time. The same changes, with the parts in place of what was cut.
+QList<Tstu::Adjustment> apartByOrder(const QString &machine, const QList<Tstu::Adjustment> &changes);
+
 // Whoever has to know that neighbours have changed, or could not.
 void tellNeighbours(const TimeUsageChange &change, const Tstu::Adjusted &neighbours, const QString &orderId);
 void tellStation(const TimeUsageChange &change, const QString &start);

@@ -1,5 +1,7 @@
 #include "app/opinions.h"
 #include "app/frmEnterNumber.h"
+#include "app/frmMessage.h"
+#include "data/VarnekDev_messages.h"
 #include "tests/app/ProgramTest.h"
 
 using namespace Qt::StringLiterals;
@@ -60,4 +62,19 @@ TEST_F(AlertCommentTest, WaitsForWhoeverUsesTheKeypad) {
         });
     });
     EXPECT_TRUE(hand::waitUntil([] { return registerEntries(10) == u"M1-Length: Tool is worn"_s; }));
+}
+
+// The notice would take the keyboard.
+TEST_F(AlertCommentTest, WhoeverTypesHearsAfterwardsThatAnOrderHasEnded) {
+    auto &keypad = the<frmEnterNumber>();
+    ui::Form owner;
+    ui::TextBox box(&owner);
+    owner.showModeless();
+    keypad.ShowIt(&box, {});
+    EXPECT_TRUE(VarnekDev::HandleReceivedMessage({u"1"_s, u"CENTRAL"_s, u"[XE]|A-10|50|0|0"_s, {}}));
+    program().language.MessageBoxOpen = true; // a question about what was typed
+    keypad.close();
+    EXPECT_FALSE(hand::waitUntil([] { return the<frmMessage>().visible(); }, 100));
+    program().language.MessageBoxOpen = false;
+    EXPECT_TRUE(hand::waitUntil([] { return the<frmMessage>().visible(); }));
 }

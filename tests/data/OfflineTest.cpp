@@ -239,7 +239,7 @@ constexpr Question questions[] = {
          const QString then = VarnekUtiCommon::StampAfter(now(), -12 * 3600);
          const Crew crew = crewAt(machine, then);
          EXPECT_FALSE(crew.persons.isEmpty());
-         QStringList rows{crew.team, crew.persons, QString::number(modMain::HasBegunAnother(machine, then))};
+         QStringList rows{crew.team, crew.persons, QString::number(modMain::HasGoneOn(machine, then))};
          modMain::LoadTimeUsageRows(
              u"TSTU"_s,
              {.machine = machine, .from = then, .to = now(), .lookBack = true, .withHistory = true}, false,

@@ -822,6 +822,11 @@ TEST_F(RecordingTest, TheErpSystemHearsOfChanges) {
     enter(u"txtQ"_s, u"6"_s, 0);
     press(u"cmdModify"_s);
     EXPECT_EQ(erp.requests().size(), 3); // the new quantity, and the old one taken back
+    const auto times = [&](qsizetype request) {
+        const QByteArray text = erp.requests()[request];
+        return text.mid(text.indexOf("&stime="), 43); // with the end
+    };
+    EXPECT_EQ(times(1), times(0)) << "they were made in the same time";
     EXPECT_EQ(stored(u"QT"_s) + stored(u"Id_Sync"_s), u"6S2"_s);
 
     // What was reported for the former order is taken back there.

@@ -288,6 +288,45 @@ TEST_F(ErpLedgerTest, BothSidesAgreeAfterOrdersGotTheirNumberBack) {
     EXPECT_EQ(open(), 0);
 }
 
+// It counts them by itself, also when it has refused to hear of a correction.
+TEST_F(ErpLedgerTest, MaterialsThatItWasNotToldStayUntold) {
+    clockwork::freezeAt(clockwork::localNow());
+    add(u"X1"_s, 5);
+    const Tspr made = records().first();
+    tsio material{.Id = u"IO-1"_s,
+                  .MachDate = made.MachDate,
+                  .Id2 = made.Id,
+                  .IO = tsio::Input,
+                  .Id_Prod = u"PA179"_s,
+                  .Qt = 3};
+    EXPECT_TRUE(record::sendNew(material));
+    tsio more = material;
+    more.Qt = 4;
+    QString ignored;
+    erp.mood = ErpAccounts::Refuses;
+    EXPECT_FALSE(modIO::ChangeMovement(
+        material, more, {.orderId = u"X1"_s, .isRecorded = true, .isReported = true}, ignored));
+    erp.mood = ErpAccounts::Fine;
+    correct(made, u"X1"_s, 7);
+    clockwork::step(3'600'000);
+    erpLedger::sendOpen();
+    EXPECT_EQ(erp.held(), plant());
+}
+
+TEST_F(ErpLedgerTest, PiecesThatGetALaterTimeWereMadeSinceThoseBefore) {
+    clockwork::freezeAt(clockwork::localNow());
+    add(u"X1"_s, 5);
+    const QString before = records().first().DateTime();
+    clockwork::step(600'000);
+    add(u"X1"_s, 6);
+    clockwork::step(600'000);
+    const Tspr made = record::load<Tspr>({.table = u"TSPR"_s, .where = u"PN='X1' AND QT=6"_s}).value(0);
+    ChangedProduction change{.before = made, .after = made, .isReported = true};
+    change.after.MachDate = made.Machine() + VarnekUtiCommon::StampAfter(made.DateTime(), 300);
+    EXPECT_EQ(RewriteProduction(change), ChangeResult::Changed);
+    EXPECT_EQ(erpLedger::lastTold(u"TSPR"_s, made.Id)->start, before);
+}
+
 // Also what it has not heard of yet, and how long the machine stood for the order.
 TEST_F(ErpLedgerTest, AnOrderWithAnotherNumberTakesItsRecordsAlong) {
     clockwork::freezeAt(clockwork::localNow());

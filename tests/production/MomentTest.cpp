@@ -26,6 +26,13 @@ protected:
              "(Id,MachDate,Id_Prod,PN,Paused) VALUES ('R','PK01%2','BOX150','NEXT-1',2)"_s.arg(orderId, now));
         clockwork::step(2000);
     }
+    void endOrder() {
+        clockwork::step(2000);
+        rows(u"UPDATE z9sche SET Status=5 WHERE OrderId='%1'; INSERT INTO z9scst "
+             u"(Id,Id2,Id_Mach,Status,Created) "
+             u"SELECT 'S1',Id,'PK01',5,'%2' FROM z9sche WHERE OrderId='%1'"_s.arg(orderId, GetNowStamp()));
+        clockwork::step(2000);
+    }
     void recordGood(const QString &quantity) {
         willType({quantity});
         press(u"cmdIns1Prod"_s);
@@ -231,11 +238,7 @@ TEST_F(MomentTest, AnOrderThatDoesNotFitIsAskedAbout) {
 
 TEST_F(MomentTest, PiecesWithoutAnOrderAreNoticed) {
     recordGood(u"5"_s);
-    clockwork::step(2000);
-    rows(u"UPDATE z9sche SET Status=5 WHERE OrderId='%1'; INSERT INTO z9scst (Id,Id2,Id_Mach,Status,Created) "
-         u"SELECT "
-         "'S1',Id,'PK01',5,'%2' FROM z9sche WHERE OrderId='%1'"_s.arg(orderId, GetNowStamp()));
-    clockwork::step(2000);
+    endOrder();
     asked.clear();
     recordGood(u"6"_s);
     recordGood(u"7"_s);
@@ -475,6 +478,16 @@ TEST_F(MomentTest, PiecesAreOfTheOrderForWhichTheyWereAskedFor) {
             << told.join(u'|').toStdString();
         EXPECT_EQ(modMain::GetMachineActiveProduction(u"PK01"_s, GetNowStamp()).Id_Prod, u"BOX150"_s);
     }
+}
+
+TEST_F(MomentTest, PiecesAreOfTheOrderThatEndsWhileTheyAreTyped) {
+    const auto meanwhile = hand::onceOpen(u"frmEnterNumber"_s, [&] {
+        endOrder();
+        willType({u"6"_s});
+    });
+    press(u"cmdIns1Prod"_s);
+    EXPECT_EQ(told, QStringList());
+    EXPECT_EQ(own(), u"BOX100\t%1\t6"_s.arg(orderId));
 }
 
 // A colleague corrects when the next order began while the person is asked about the quantity.

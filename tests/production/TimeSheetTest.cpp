@@ -183,6 +183,25 @@ TEST_F(TimeSheetTest, AStopGetsItsCauseWithThreeTouches) {
     EXPECT_EQ(periods(), u"0530 PRO 0700, 0700 TOOL 0720, 0720 PRO -"_s);
 }
 
+// "Next stop" may lead far back.
+TEST_F(TimeSheetTest, TheCauseOfAnOldStopIsAskedForWithItsDate) {
+    logOn(u"ADMIN"_s);
+    const auto asksAbout = [&] {
+        press(u"cmdTUJust"_s);
+        const auto &dialog = the<frmSelect>();
+        const QString head = hand::control<ui::Label>(dialog, u"lblMachine"_s).caption();
+        emit hand::control<TarskButton>(dialog, u"cmdCancel"_s).clicked();
+        return head.section(u" · "_s, 1);
+    };
+    sheet.ShowIt({.machine = u"IM03"_s});
+    EXPECT_EQ(asksAbout(), u"07:00:00"_s);
+    database().run(
+        u"UPDATE z9tstu SET MachDate='IM0320240502070000',EndTime='20240502072000' WHERE Id='P2'"_s);
+    sheet.ShowIt({.machine = u"IM03"_s, .refresh = true});
+    press(u"cmdNextFAI"_s);
+    EXPECT_EQ(asksAbout(), u"02/05/2024 07:00:00"_s);
+}
+
 // Else "Enter" would pass over the next stop.
 TEST_F(TimeSheetTest, TheButtonKeepsTheKeysAfterACause) {
     sheet.ShowIt({.machine = u"IM03"_s});

@@ -250,6 +250,40 @@ TEST_F(PeriodChangesTest, TheErpSystemHearsOfNeighboursForTheirOwnOrder) {
     EXPECT_EQ(reports, QStringList({u"10 P2"_s, u"10 P2"_s, u"11 P3"_s}));
 }
 
+// What production gets back from a stop that was none may be of the next order.
+TEST_F(PeriodChangesTest, ProductionStaysApartByOrder) {
+    HttpServer server([](const QByteArray &) { return HttpServer::answer(200, "OK", "[0]S8"); });
+    connectErp(server.address());
+    database().run(u"UPDATE z9scst SET Created='%1' WHERE Id='S2';"
+                   "INSERT INTO z9sche (Id,OrderId,MachDate) VALUES ('O2','A-11','M1%1');"
+                   "INSERT INTO z9scst (Id,Id2,Id_Mach,Status,Created) VALUES ('S3','O2','M1',2,'%1')"_s.arg(
+                       stamp(u"0830"_s)));
+    modMain::TimeUsageChange change = to(u"RUN"_s, u"0800"_s, u"0850"_s);
+    change.syncWithErp = true;
+    EXPECT_TRUE(modify(u"P2"_s, change));
+    EXPECT_EQ(periodsOf(u"M1"_s), u"0700 RUN 0800, 0800 RUN 0830, 0830 RUN 0850, 0850 RUN -"_s);
+    change.timeUsage = u"FAI"_s;
+    EXPECT_TRUE(modify(u"P2"_s, change));
+    EXPECT_TRUE(DeletePeriod(period(u"P2"_s), change));
+    EXPECT_EQ(periodsOf(u"M1"_s), u"0700 RUN 0830, 0830 RUN 0850, 0850 RUN -"_s);
+    const QByteArray last = server.requests().last();
+    EXPECT_TRUE(last.contains("segment=11") && last.contains("qt=1200")) << last.toStdString();
+}
+
+// A-11 works beside A-10 for some minutes.
+TEST_F(PeriodChangesTest, AnOrderThatWorksBesideAnotherOneGetsNoMoreThanItsTime) {
+    HttpServer server([](const QByteArray &) { return HttpServer::answer(200, "OK", "[0]S8"); });
+    connectErp(server.address());
+    database().run(u"INSERT INTO z9sche (Id,OrderId,MachDate) VALUES ('O2','A-11','M1%1');"
+                   "INSERT INTO z9scst (Id,Id2,Id_Mach,Status,Created) VALUES ('S3','O2','M1',2,'%1'),"
+                   "('S4','O2','M1',5,'%2')"_s.arg(stamp(u"0810"_s), stamp(u"0820"_s)));
+    modMain::TimeUsageChange change = to(u"RUN"_s, u"0800"_s, u"0850"_s);
+    change.syncWithErp = true;
+    EXPECT_TRUE(modify(u"P2"_s, change));
+    EXPECT_EQ(periodsOf(u"M1"_s),
+              u"0700 RUN 0800, 0800 RUN 0810, 0810 RUN 0820, 0820 RUN 0850, 0850 RUN -"_s);
+}
+
 // A forgotten stop makes three of a period, a division two of another one.
 TEST_F(PeriodChangesTest, TheErpSystemHearsOfEachPart) {
     HttpServer server([](const QByteArray &) { return HttpServer::answer(200, "OK", "[0]S8"); });
