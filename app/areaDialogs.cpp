@@ -88,7 +88,7 @@ std::optional<QString> askText(const QString &key, int longest, const QString &p
     return answer.cancelled ? std::nullopt : std::optional(answer.text.trimmed());
 }
 
-bool isGoodDescription(const QString &text) {
+bool mayDescribe(const QString &text) {
     const bool isForbidden = CommPort::ForbiddenChars(text);
     if (isForbidden)
         VarnekLan::ShowMessage(u"22"_s, TranslateText(u"lblDescKeyb"_s).toLower(),
@@ -96,7 +96,7 @@ bool isGoodDescription(const QString &text) {
     return !isForbidden;
 }
 
-bool isFreeId(const QString &id) {
+bool mayBeId(const QString &id) {
     if (id.isEmpty()) {
         VarnekLan::ShowMessage(u"22"_s, TranslateText(u"AreaNewId"_s).toLower());
         return false;
@@ -226,7 +226,7 @@ bool CreateArea(QString parent) {
     if (!id)
         return false;
     const auto description = askText(u"lblDescription"_s, 341, {});
-    if (!description || !isGoodDescription(*description) || !isFreeId(id->toUpper()))
+    if (!description || !mayDescribe(*description) || !mayBeId(id->toUpper()))
         return false;
     if (parent != u"*" && !Line().LoadRecord(parent)) {
         TellAreaMissing(parent);

@@ -164,7 +164,7 @@ void frmCommunicate::keyDown(int &code) {
         leave();
 }
 
-bool frmCommunicate::isRight() {
+bool frmCommunicate::maySend() {
     const QString text = ChangeRecord::withApostrophes(txtMessage->text().trimmed());
     if (text.isEmpty())
         return false;
@@ -209,7 +209,7 @@ bool frmCommunicate::reachesAddressee() const {
 }
 
 void frmCommunicate::store(bool popUp) {
-    if (!isRight())
+    if (!maySend())
         return;
     const ui::WaitCursor wait(this);
     const auto moment = localform::toDate(txtDateRef->text() + u' ' + txtTimeRef->text());

@@ -33,7 +33,7 @@ private:
     void fillDestinations();
     void showButtons();
     void keyDown(int &code);
-    bool isRight();
+    bool maySend();
     QString destination() const;
     void store(bool popUp);
     bool markRecord(const QString &link);

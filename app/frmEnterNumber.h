@@ -180,10 +180,10 @@ private:
     // Checks (frmEnterNumber_checks.cpp)
     void enter();
     bool isAccepted();
-    bool isMissing() const;
-    bool hasAllowedCharacters();
-    bool isWellFormed();
-    bool isInRange();
+    bool tellMissing() const;
+    bool mayHold();
+    bool mayBeValue();
+    bool mayBeNumber();
     bool isPast() const;
     void refuse(bool selectText = true);
     QString stored(const QString &text) const;

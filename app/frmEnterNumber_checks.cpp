@@ -22,7 +22,7 @@ void frmEnterNumber::enter() {
     const auto enable = qScopeGuard([this] { cmdEnter->setEnabled(true); });
     const bool isNew = txtText->text() != m_use.initialText || m_use.checkUnchanged;
     try {
-        if (!isMissing() && (!isNew || choosesFromList() || isAccepted())) {
+        if (!tellMissing() && (!isNew || choosesFromList() || isAccepted())) {
             if (isNew)
                 handOver();
             m_use.accepted = true;
@@ -35,7 +35,7 @@ void frmEnterNumber::enter() {
 }
 
 // Tells the user when a value that must be there is not.
-bool frmEnterNumber::isMissing() const {
+bool frmEnterNumber::tellMissing() const {
     const bool isAnyTicked =
         std::any_of(m_choices.begin(), m_choices.end(), [](const Choice &choice) { return choice.ticked; });
     const bool isEmpty =
@@ -52,10 +52,10 @@ bool frmEnterNumber::isMissing() const {
 bool frmEnterNumber::isAccepted() {
     if (m_use.type == FreeTextValue)
         txtText->setText(ChangeRecord::withApostrophes(txtText->text()));
-    if (!hasAllowedCharacters())
+    if (!mayHold())
         return false;
     const bool isFree = m_use.type == TextValue || m_use.type == FreeTextValue;
-    if (!txtText->text().isEmpty() && !isFree && !(isWellFormed() && isInRange()))
+    if (!txtText->text().isEmpty() && !isFree && !(mayBeValue() && mayBeNumber()))
         return false;
     // Before a log-in a password may have got into another entry.
     if (txtText->passwordChar().isEmpty() && !program().person.Id.isEmpty())
@@ -63,7 +63,7 @@ bool frmEnterNumber::isAccepted() {
     return true;
 }
 
-bool frmEnterNumber::hasAllowedCharacters() {
+bool frmEnterNumber::mayHold() {
     const QString text = txtText->text();
     const bool isForbidden = m_use.type != PairListValue && modGUI_Uti::IsFormLoaded(u"frmMain"_s) &&
                              CommPort::ForbiddenChars(text);
@@ -80,7 +80,7 @@ bool frmEnterNumber::hasAllowedCharacters() {
     return true;
 }
 
-bool frmEnterNumber::isWellFormed() {
+bool frmEnterNumber::mayBeValue() {
     // A time from now on is checked as any other time.
     const int checked = m_use.type == TimeFromNowValue              ? TimeValue
                         : m_use.type == TimeWithSecondsFromNowValue ? TimeWithSecondsValue
@@ -121,7 +121,7 @@ QString frmEnterNumber::stored(const QString &text) const {
     }
 }
 
-bool frmEnterNumber::isInRange() {
+bool frmEnterNumber::mayBeNumber() {
     const QString text = txtText->text();
     const double number = Regional::CSafeDbl(text);
     if (m_use.maxNumber != m_use.minNumber && (number < m_use.minNumber || number > m_use.maxNumber)) {

@@ -305,7 +305,7 @@ void frmLocate::hideFields() {
 
 // --- Are the entries right?
 
-bool frmLocate::isValid(ui::TextBox *box, int type) {
+bool frmLocate::mayStandIn(ui::TextBox *box, int type) {
     if (box->text().isEmpty() || VarnekUtiCommon::IsValidValue(box->text(), type))
         return true;
     box->setFocus();
@@ -326,10 +326,10 @@ void frmLocate::fillFromShift() {
     fill(txtEnd, txtEndTime, present.end);
 }
 
-bool frmLocate::isRight() {
-    if (!isValid(txtStart, VarnekUtiCommon::DateValue) || !isValid(txtEnd, VarnekUtiCommon::DateValue) ||
-        !isValid(txtStartTime, VarnekUtiCommon::TimeValue) ||
-        !isValid(txtEndTime, VarnekUtiCommon::TimeValue))
+bool frmLocate::maySearch() {
+    if (!mayStandIn(txtStart, VarnekUtiCommon::DateValue) || !mayStandIn(txtEnd, VarnekUtiCommon::DateValue) ||
+        !mayStandIn(txtStartTime, VarnekUtiCommon::TimeValue) ||
+        !mayStandIn(txtEndTime, VarnekUtiCommon::TimeValue))
         return false;
     fillFromShift();
     const auto refuse = [](ui::Widget *entry, const QString &message) {

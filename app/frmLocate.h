@@ -47,8 +47,8 @@ private:
     void placeResults();
     void fillConsumptionTypes();
     void showPeriod(const QString &from, const QString &to);
-    bool isRight();
-    bool isValid(ui::TextBox *box, int type);
+    bool maySearch();
+    bool mayStandIn(ui::TextBox *box, int type);
     void fillFromShift();
     Period period() const;
     void prepareFields();

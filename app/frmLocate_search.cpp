@@ -18,7 +18,7 @@ QString endOf(const QString &lastStamp) {
 } // namespace
 
 void frmLocate::search() {
-    if (!isRight())
+    if (!maySearch())
         return;
     const ui::WaitCursor wait(this);
     if (!m_fields.IsFieldsPanelVisible())

@@ -346,7 +346,7 @@ private:
     bool isPathComing() const;
 
     // --- Pages of the web server and the dashboard (frmMain_dashboards.cpp)
-    bool canShowDashboard();
+    bool mayShowDashboard();
     void ShowDashboard();
     void setUpDashboard(QString &step);
     void hideDashboard();

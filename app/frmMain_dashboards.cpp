@@ -40,7 +40,7 @@ DashboardControl *makeDashboard(QWidget *parent) {
 // --- The dashboard
 
 // Whoever has no server API is told once.
-bool frmMain::canShowDashboard() {
+bool frmMain::mayShowDashboard() {
     QString error;
     const bool hasApi = !program().company.CurrentAPIHostClient.isEmpty();
     if (hasApi && modGUI_Uti::EnsureApiSession(error))
@@ -51,7 +51,7 @@ bool frmMain::canShowDashboard() {
 }
 
 void frmMain::ShowDashboard() {
-    if (!canShowDashboard())
+    if (!mayShowDashboard())
         return;
     QString step; // tells the log how far it came
     try {

@@ -17,7 +17,7 @@ QStringList trimmedIds(const QString &text) {
     return ids;
 }
 
-bool hasUnknown(ui::TextBox *entry, const QString &table, const QString &message) {
+bool tellUnknown(ui::TextBox *entry, const QString &table, const QString &message) {
     const QStringList ids = trimmedIds(entry->text());
     for (const QString &id : ids) {
         if (!edb().ExistsRecordById(table, id)) {
@@ -32,11 +32,11 @@ bool hasUnknown(ui::TextBox *entry, const QString &table, const QString &message
 } // namespace
 
 bool modMain::ValidateMachineList(ui::TextBox *ids) {
-    return hasUnknown(ids, u"Mach"_s, u"NOTMACHINE"_s);
+    return tellUnknown(ids, u"Mach"_s, u"NOTMACHINE"_s);
 }
 
 bool modMain::ValidateLineList(ui::TextBox *ids) {
-    return hasUnknown(ids, u"Line"_s, u"NOTAREA"_s);
+    return tellUnknown(ids, u"Line"_s, u"NOTAREA"_s);
 }
 
 bool modMain::ValidateOperatorList(const QString &ids, QString &known) {

@@ -64,7 +64,7 @@ protected:
     virtual QList<Record> readAll() { return record::load<Record>({.table = tableName()}); }
     virtual Record newRecord() const { return {}; } // what the entries show while none is chosen
     // Is what was typed right? Whoever says no tells the user. Without a former record it is a new one.
-    virtual bool isRight(Record &, const Record *) const { return true; }
+    virtual bool mayStore(Record &, const Record *) const { return true; }
     // The ids of what still uses a record, as a comma list: it can't be deleted or get another id. Throws
     // when the database doesn't answer.
     virtual QString usersOf(const Record &) const { return {}; }
@@ -339,7 +339,7 @@ protected:
 
     // What was typed as a record. False, and the user is told, when anything is wrong.
     bool take(Record &typed, const Record *former) const {
-        if (!m_entries.take(typed) || !checkSeparators(m_entries) || !isRight(typed, former))
+        if (!m_entries.take(typed) || !checkSeparators(m_entries) || !mayStore(typed, former))
             return false;
         if (typed.Id.isEmpty()) { // nobody types it
             typed.Id = newId();

@@ -29,7 +29,7 @@ std::optional<bool> isOwnDigest(const QString &digest) {
 }
 
 // Also web pages and other companies ask for it, then it must be strong.
-bool isStrongEnough(const QString &password) {
+bool mayBePassword(const QString &password) {
     const bool isForRemoteUse = VarnecPDB::PdbGetValue(u"Opti"_s, u"RemoteApps"_s, u"0"_s) != u"0" ||
                                 CurrentPerson().HasRole(Pers::HasCentralAccount);
     if (!isForRemoteUse || modCommon::CheckPasswordRules(password).none())
@@ -44,7 +44,7 @@ std::optional<QString> askNewPassword() {
         VarnekLan::ShowMessage(u"NOTEMPTY"_s);
         return {};
     }
-    if (!password || !modGUI_Uti::CheckForbiddenChars(*password) || !isStrongEnough(*password))
+    if (!password || !modGUI_Uti::CheckForbiddenChars(*password) || !mayBePassword(*password))
         return {};
     const auto repeated = questions::askPassword(u"NewPass2"_s);
     if (!repeated)

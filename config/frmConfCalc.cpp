@@ -43,7 +43,7 @@ frmConfCalc::frmConfCalc()
         .text(txtAlg, &Calcs::Alg, "lblAlg", {.mandatory = true});
 }
 
-bool frmConfCalc::isRight(Calcs &typed, const Calcs *) const {
+bool frmConfCalc::mayStore(Calcs &typed, const Calcs *) const {
     tidy(typed.Vars);
     tidy(typed.Units);
     if (typed.Units.count(u',') != typed.Vars.count(u','))

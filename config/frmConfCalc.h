@@ -9,7 +9,7 @@ public:
     frmConfCalc();
 
 protected:
-    bool isRight(Calcs &typed, const Calcs *former) const override;
+    bool mayStore(Calcs &typed, const Calcs *former) const override;
     QString usersOf(const Calcs &calculation) const override;
 
 private:

@@ -67,7 +67,7 @@ bool frmConfComb::takeList(Comb &typed) const {
            checkCharacters(txtDesc, u"CodAlgorit"_s);
 }
 
-bool frmConfComb::isRight(ListValue &typed, const ListValue *) const {
+bool frmConfComb::mayStore(ListValue &typed, const ListValue *) const {
     Comb list = m_stored;
     if (!takeList(list) || !checkCharacters(txtVal, u"CodAlgorit"_s) ||
         (!m_opening.variable.isEmpty() && !checkCondition(typed.Val)))

@@ -25,7 +25,7 @@ public:
 
 protected:
     QList<ListValue> readAll() override;
-    bool isRight(ListValue &typed, const ListValue *former) const override;
+    bool mayStore(ListValue &typed, const ListValue *former) const override;
     bool isInTable(const QString &) const override { return false; } // all values are here
     bool isOneRow() const override { return false; }
     bool hasChanges() const override;

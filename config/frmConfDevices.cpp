@@ -290,7 +290,7 @@ bool frmConfDevices::isSame(const Terminal &one, const Terminal &other) const {
     return record::isSame<Devi>(one, other) && one.Lines == other.Lines && one.Processes == other.Processes;
 }
 
-bool frmConfDevices::isRight(Terminal &typed, const Terminal *former) const {
+bool frmConfDevices::mayStore(Terminal &typed, const Terminal *former) const {
     takeInCapitals(typed);
     VarnekUtiCommon::IsValidValue(typed.Url, VarnekUtiCommon::PairListValue); // as it is stored
     if (!checkId(typed, former))

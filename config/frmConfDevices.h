@@ -17,7 +17,7 @@ protected:
     void entriesShown() override;
     bool isEdited() const override;
     bool isSame(const Terminal &one, const Terminal &other) const override;
-    bool isRight(Terminal &typed, const Terminal *former) const override;
+    bool mayStore(Terminal &typed, const Terminal *former) const override;
 
     bool storeRecords(QString &reason) override;
     bool store(const Changes &changes, QString &reason) override;

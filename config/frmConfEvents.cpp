@@ -52,7 +52,7 @@ bool frmConfEvents::isEdited() const {
 }
 
 // One of the system's can't be chosen: it waits for another number.
-bool frmConfEvents::isRight(EventType &, const EventType *) const {
+bool frmConfEvents::mayStore(EventType &, const EventType *) const {
     if (cmbId->listIndex() < 0)
         return refuseMissing(cmbId);
     return checkCharacters(txtDesc, u"lblDescKeyb"_s);

@@ -24,7 +24,7 @@ public:
 protected:
     EventType newRecord() const override;
     bool isEdited() const override;
-    bool isRight(EventType &, const EventType *) const override;
+    bool mayStore(EventType &, const EventType *) const override;
     QString usersOf(const EventType &) const override;
 
 private:

@@ -155,7 +155,7 @@ DateException frmConfExcep::newRecord() const {
     return exception;
 }
 
-bool frmConfExcep::isRight(DateException &typed, const DateException *former) const {
+bool frmConfExcep::mayStore(DateException &typed, const DateException *former) const {
     const int day = typed.Day.toInt(), month = typed.Month.toInt(), year = typed.Year.toInt();
     const int fullYear = year == 0 ? 0 : localform::fullYear(year);
     constexpr int leapYear = 2000;

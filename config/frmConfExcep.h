@@ -34,7 +34,7 @@ protected:
     QList<DateException> readAll() override;
     void columnsLaidOut() override;
     DateException newRecord() const override;
-    bool isRight(DateException &typed, const DateException *former) const override;
+    bool mayStore(DateException &typed, const DateException *former) const override;
     QHash<QString, QStringList> needs(const DateException &exception) const override;
     bool isInTable(const QString &) const override { return false; } // the list has all of the owner's
     bool isOneRow() const override { return false; }

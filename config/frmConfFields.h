@@ -26,7 +26,7 @@ protected:
     int placeOf(const OwnedField &typed, int former) const override;
     void choose(int row, Step step) override;
     void deleteRecord() override;
-    bool isRight(OwnedField &typed, const OwnedField *former) const override;
+    bool mayStore(OwnedField &typed, const OwnedField *former) const override;
     QHash<QString, QStringList> needs(const OwnedField &field) const override {
         return {{m_ownerTable, field.Owners},
                 {QStringLiteral("Comb"), {field.Id_Comb}},
@@ -52,7 +52,7 @@ private:
     bool checkMandatory(const OwnedField &typed) const;
     bool checkValues(const OwnedField &typed) const;
     bool CheckValuesSyntax(const QString &values, const QString &variable) const;
-    bool isVariableFree(const QString &variable, const OwnedField *former) const;
+    bool mayUseVariable(const QString &variable, const OwnedField *former) const;
     bool mayRename(const OwnedField &typed, const OwnedField *former) const;
 
     ui::Label *lblParentTable = nullptr;

@@ -16,9 +16,9 @@ enum Use { OrderUse = 0, InputUse = 1, OutputUse = 2, OrderAndOutputUse = 6 };
 
 } // namespace
 
-bool frmConfFields::isRight(OwnedField &typed, const OwnedField *former) const {
+bool frmConfFields::mayStore(OwnedField &typed, const OwnedField *former) const {
     if (!checkTexts(typed) || !checkMandatory(typed) || !checkValues(typed) ||
-        !isVariableFree(typed.Var, former) || !mayRename(typed, former))
+        !mayUseVariable(typed.Var, former) || !mayRename(typed, former))
         return false;
     // Who types over the chosen field may want another one.
     if (former && typed.Desc != former->Desc && !mayTouchValues(*former, u"FieldIsRenamed"_s))
@@ -107,7 +107,7 @@ bool frmConfFields::CheckValuesSyntax(const QString &values, const QString &vari
 }
 
 // Also for owners whose other fields are not listed here. A field deleted here frees its name.
-bool frmConfFields::isVariableFree(const QString &variable, const OwnedField *former) const {
+bool frmConfFields::mayUseVariable(const QString &variable, const OwnedField *former) const {
     if (former && former->Var == variable)
         return true;
     bool isFree = std::none_of(list().begin(), list().end(), [&](const OwnedField &field) {

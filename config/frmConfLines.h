@@ -26,7 +26,7 @@ protected:
     bool isSame(const Area &one, const Area &other) const override;
     void entriesShown() override;
     bool isEdited() const override;
-    bool isRight(Area &typed, const Area *former) const override;
+    bool mayStore(Area &typed, const Area *former) const override;
     QHash<QString, QStringList> needs(const Area &area) const override;
     QString usersOf(const Area &area) const override;
     void deleteRecord() override;
@@ -53,7 +53,7 @@ private:
     QHash<QString, QStringList> areasBelow(const Area *former) const; // by the one above, in capitals
     bool checkRepresentative(Area &typed, const Area *former) const;
     static void takeFormula(Area &typed, const Area *before);
-    bool isInArea(const Area &area) const; // and the user is told
+    bool tellAreasAbove(const Area &area) const; // and the user is told
 
     ui::Label *lblCod = nullptr;
     ui::TextBox *txtId = nullptr;

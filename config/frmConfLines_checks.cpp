@@ -31,7 +31,7 @@ bool isPlainSum(const QString &formula) {
 
 } // namespace
 
-bool frmConfLines::isRight(Area &typed, const Area *former) const {
+bool frmConfLines::mayStore(Area &typed, const Area *former) const {
     takeInCapitals(typed);
     txtId->setText(typed.Id);
     static_cast<Targets &>(typed) = m_targets.targets();
@@ -45,7 +45,7 @@ bool frmConfLines::isRight(Area &typed, const Area *former) const {
             !checkRepresentative(typed, former))
             return false;
         takeFormula(typed, former ? former : m_shownRow >= 0 ? &shown() : nullptr);
-        return !former || typed.Id == former->Id || !isInArea(*former);
+        return !former || typed.Id == former->Id || !tellAreasAbove(*former);
     } catch (const RunTimeError &) { // nobody knows
         VarnekLan::ShowMessage(u"DatabaseAway"_s);
         return false;
@@ -162,12 +162,12 @@ QHash<QString, QStringList> frmConfLines::needs(const Area &area) const {
 // --- What still needs it
 
 void frmConfLines::deleteRecord() {
-    if (!isInArea(*chosen()))
+    if (!tellAreasAbove(*chosen()))
         ConfigurationOf::deleteRecord();
 }
 
 // What is typed here counts more than what is stored.
-bool frmConfLines::isInArea(const Area &area) const {
+bool frmConfLines::tellAreasAbove(const Area &area) const {
     QStringList above;
     for (const Area &listed : list()) {
         if (links::ids(listed.Areas).contains(area.Id))

@@ -1,6 +1,6 @@
 // Inserting, changing and deleting standards, of one machine or of all.
 #include "config/frmConfMTP.h"
-#include "config/confirmLaterStart.h"
+#include "config/mayStartLater.h"
 #include "core/db/requireAnswer.h"
 #include "core/db/runInTransaction.h"
 #include "core/lang/VarnekLan.h"
@@ -370,7 +370,7 @@ void frmConfMTP::modifyProduct() {
         return standard.Id == former.Id ? former : formerElsewhere;
     };
     ProductStandard typed = former;
-    if (!takeStandard(typed, &former) || !confirmsLaterStart(former.start, typed.start))
+    if (!takeStandard(typed, &former) || !mayStartLater(former.start, typed.start))
         return;
     const bool isOther = typed.Id != former.Id;
     // With its own values where nothing was changed.

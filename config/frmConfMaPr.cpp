@@ -191,7 +191,7 @@ void frmConfMaPr::pickProduct() {
         {.machine = m_machine, .text = txtProductId->text(), .filter = true, .refresh = true});
 }
 
-bool frmConfMaPr::isRight(Product &typed, const Product *) const {
+bool frmConfMaPr::mayStore(Product &typed, const Product *) const {
     if (!m_productType)
         return refuse(txtProductId, u"DatabaseAway"_s);
     if (*m_productType == modMain::NoProduct)

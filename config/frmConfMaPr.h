@@ -26,7 +26,7 @@ protected:
     ProductOnMachine newRecord() const override;
     void entriesShown() override;
     bool isEdited() const override;
-    bool isRight(ProductOnMachine &typed, const ProductOnMachine *former) const override;
+    bool mayStore(ProductOnMachine &typed, const ProductOnMachine *former) const override;
     QHash<QString, QStringList> needs(const ProductOnMachine &relation) const override {
         return {{QStringLiteral("Mach"), {m_machine}}, {QStringLiteral("Prod"), {relation.Id_Prod}}};
     }

@@ -25,7 +25,7 @@ protected:
     void entriesShown() override;
     bool isEdited() const override;
     bool isSame(const Machine &former, const Machine &now) const override;
-    bool isRight(Machine &typed, const Machine *former) const override;
+    bool mayStore(Machine &typed, const Machine *former) const override;
     QHash<QString, QStringList> needs(const Machine &machine) const override;
     void deleteRecord() override;
     void choose(int row, Step step) override;
@@ -55,7 +55,7 @@ private:
     bool checkNextMachines(Machine &typed) const;
     QString referencesTo(const Machine &machine) const;   // throws when nobody knows
     bool CheckMachineInUse(const Machine &machine) const; // and the user is told
-    bool hasRecords(const Machine &machine) const;        // the same
+    bool tellRecorded(const Machine &machine) const;        // the same
 
     // --- What is linked with the chosen machine (frmConfMachines_links.cpp)
     void saveAssignment(modMain::AssignedTo kind, const modMain::Choice &holders);

@@ -7,7 +7,7 @@
 
 using namespace Qt::StringLiterals;
 
-bool frmConfMachines::isRight(Machine &typed, const Machine *former) const {
+bool frmConfMachines::mayStore(Machine &typed, const Machine *former) const {
     takeInCapitals(typed);
     static_cast<Targets &>(typed) = m_targets.targets();
     typed.WBS = m_wbs;
@@ -30,7 +30,7 @@ bool frmConfMachines::isRight(Machine &typed, const Machine *former) const {
     if (!checkNextMachines(typed))
         return false;
     const bool isRenamed = former && typed.Id != former->Id;
-    return !isRenamed || !isStored(*former) || (!CheckMachineInUse(*former) && !hasRecords(*former));
+    return !isRenamed || !isStored(*former) || (!CheckMachineInUse(*former) && !tellRecorded(*former));
 }
 
 bool frmConfMachines::checkTexts(Machine &typed) const {
@@ -134,7 +134,7 @@ QString frmConfMachines::referencesTo(const Machine &machine) const {
 }
 
 // They are found by the machine's code.
-bool frmConfMachines::hasRecords(const Machine &machine) const {
+bool frmConfMachines::tellRecorded(const Machine &machine) const {
     try {
         if (!usersOf::isRecorded(machine.Id))
             return false;

@@ -79,7 +79,7 @@ void frmConfPeri::applyNature() {
     cmbShift->setEnabled(!chkNat->isTicked());
 }
 
-bool frmConfPeri::isRight(Period &typed, const Period *) const {
+bool frmConfPeri::mayStore(Period &typed, const Period *) const {
     takeInCapitals(typed);
     return typed.Nat == Peri::Rolling || !typed.Id_Shift.isEmpty() || refuseMissing(cmbShift);
 }

@@ -15,7 +15,7 @@ protected:
     Period newRecord() const override;
     void entriesShown() override;
     bool isEdited() const override;
-    bool isRight(Period &typed, const Period *former) const override;
+    bool mayStore(Period &typed, const Period *former) const override;
     QHash<QString, QStringList> needs(const Period &period) const override {
         return {{QStringLiteral("Shif"), {period.Nat == Peri::Rolling ? QString() : period.Id_Shift}}};
     }

@@ -23,7 +23,7 @@ protected:
     void entriesShown() override;
     void choose(int row, Step step) override;
     bool isEdited() const override;
-    bool isRight(Person &typed, const Person *former) const override;
+    bool mayStore(Person &typed, const Person *former) const override;
     void deleteRecord() override;
     QString usersOf(const Person &person) const override;
     QString usersOfId(const Person &person) const override;
@@ -68,7 +68,7 @@ private:
     // What was typed in place of the stored password; nothing when that one stays.
     std::optional<QString> typedPassword() const;
     bool deny(ui::Widget *entry, const QString &message) const;
-    bool hasAllowedCharacters(ui::TextBox *entry, const QString &name) const;
+    bool mayHold(ui::TextBox *entry, const QString &name) const;
     bool checkId(const Person &typed, const Person *former) const;
     bool checkNames(const Person &typed) const;
     bool takePassword(Person &typed, const Person *former) const;

@@ -21,7 +21,7 @@ bool isEqual(const QString &one, const QString &other) {
 
 } // namespace
 
-bool frmConfPersonnel::isRight(Person &typed, const Person *former) const {
+bool frmConfPersonnel::mayStore(Person &typed, const Person *former) const {
     takeInCapitals(typed);
     typed.Roles = rolesInList();
     typed.ScheduleFields = scheduleFieldsInList();
@@ -37,7 +37,7 @@ bool frmConfPersonnel::deny(ui::Widget *entry, const QString &message) const {
     return refuse(entry, message);
 }
 
-bool frmConfPersonnel::hasAllowedCharacters(ui::TextBox *entry, const QString &name) const {
+bool frmConfPersonnel::mayHold(ui::TextBox *entry, const QString &name) const {
     if (!CommPort::ForbiddenChars(entry->text()))
         return true;
     showPageOf(entry);
@@ -73,8 +73,8 @@ bool frmConfPersonnel::checkNames(const Person &typed) const {
             return refuse(box, name, VarnekLan::TranslateText(u"IncorrectCharacter"_s) + u"~ # |"_s);
         }
     }
-    return hasAllowedCharacters(txtName, u"lblName"_s) &&
-           hasAllowedCharacters(txtLastName, u"lblLastName"_s) && hasAllowedCharacters(txtCode, u"lblCode"_s);
+    return mayHold(txtName, u"lblName"_s) &&
+           mayHold(txtLastName, u"lblLastName"_s) && mayHold(txtCode, u"lblCode"_s);
 }
 
 // --- The password

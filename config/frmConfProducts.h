@@ -26,7 +26,7 @@ protected:
     Product newRecord() const override;
     void entriesShown() override;
     bool isEdited() const override;
-    bool isRight(Product &typed, const Product *former) const override;
+    bool mayStore(Product &typed, const Product *former) const override;
     bool isFormerIdFree() const override { return true; }
     int placeOf(const Product &typed, int former) const override;
     void deleteRecord() override;
@@ -55,14 +55,14 @@ private:
     static bool isReserved(const QString &product);
     bool checkTexts(const Product &typed, const Product *former) const;
     bool mayChangeType(const Product &former) const;
-    bool isNeeded(const QString &product) const; // and the user is told
+    bool tellNeeded(const QString &product) const; // and the user is told
     // What uses products, in words. Throws when the database doesn't answer.
     QString whatNeeds(const QString &product) const;
 
     // --- What belongs to the chosen product (frmConfProducts_links.cpp)
     void connectLinks();
     // Whether it is chosen and stored; saves if need be.
-    bool isReadyToLink();
+    bool mayLink();
     bool removeLinks(const QString &product, QString *reason) const;
     static QList<Prpr> recipeOf(const Product &product); // throws when the database doesn't answer
     void copyRelations();

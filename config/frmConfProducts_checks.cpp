@@ -12,7 +12,7 @@ bool frmConfProducts::isReserved(const QString &product) {
     return product == u"PRODUCT" || product == u"REWORK" || product == u"SCRAP";
 }
 
-bool frmConfProducts::isRight(Product &typed, const Product *former) const {
+bool frmConfProducts::mayStore(Product &typed, const Product *former) const {
     takeInCapitals(typed);
     static_cast<Targets &>(typed) = m_targets.targets();
     static_cast<Descriptions &>(typed) = m_descriptions;
@@ -33,7 +33,7 @@ bool frmConfProducts::isRight(Product &typed, const Product *former) const {
         VarnekLan::ShowMessage(u"REPE"_s, VarnekLan::TranslateText(u"EProduct"_s));
         return false;
     }
-    return !isStored(*former) || !isNeeded(former->Id);
+    return !isStored(*former) || !tellNeeded(former->Id);
 }
 
 // Quantities that were recorded would turn from good into bad ones, or back.
@@ -73,11 +73,11 @@ bool frmConfProducts::checkTexts(const Product &typed, const Product *former) co
 // --- What still needs it
 
 void frmConfProducts::deleteRecord() {
-    if (!isStored(*chosen()) || !isNeeded(chosen()->Id))
+    if (!isStored(*chosen()) || !tellNeeded(chosen()->Id))
         ConfigurationOf::deleteRecord();
 }
 
-bool frmConfProducts::isNeeded(const QString &product) const {
+bool frmConfProducts::tellNeeded(const QString &product) const {
     if (isReserved(product))
         return !refuse(txtId, u"CodReserved"_s);
     const ui::WaitCursor wait(const_cast<frmConfProducts *>(this));

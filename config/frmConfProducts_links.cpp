@@ -58,25 +58,25 @@ void frmConfProducts::connectLinks() {
     pressed(cmdCopy, &frmConfProducts::copyRelations);
     pressed(cmdPaste, &frmConfProducts::pasteRelations);
     pressed(cmdIO, [this] {
-        if (isReadyToLink())
+        if (mayLink())
             screens().showMaterials({.product = chosen()->Id, .edit = true, .returnTo = this});
     });
     pressed(cmdFields, [this] {
-        if (isReadyToLink())
+        if (mayLink())
             the<frmConfFields>().ShowIt(this, frmConfFields::Product, {chosen()->Id});
     });
     pressed(cmdConsTarget, [this] {
-        if (isReadyToLink())
+        if (mayLink())
             the<frmConfConsAssign>().ShowIt(this, {ConsumptionOwner::Product, chosen()->Id});
     });
     pressed(cmdConsTheoric, [this] {
-        if (isReadyToLink())
+        if (mayLink())
             the<frmConfCons>().ShowIt(this, {ConsumptionOwner::Product, chosen()->Id});
     });
     cmdPaste->setEnabled(false); // until something is copied
 }
 
-bool frmConfProducts::isReadyToLink() {
+bool frmConfProducts::mayLink() {
     if (!chosen()) {
         VarnekLan::ShowMessage(u"SelectInGrid"_s);
         return false;
@@ -85,7 +85,7 @@ bool frmConfProducts::isReadyToLink() {
 }
 
 void frmConfProducts::copyRelations() {
-    if (!isReadyToLink())
+    if (!mayLink())
         return;
     const ui::WaitCursor wait(this);
     try {
@@ -119,7 +119,7 @@ QList<Prpr> frmConfProducts::recipeOf(const Product &product) {
 
 // In place of the product's inputs and outputs; of the fields it gets those that it lacks.
 void frmConfProducts::pasteRelations() {
-    if (!m_copy || !isReadyToLink())
+    if (!m_copy || !mayLink())
         return;
     const QString target = chosen()->Id;
     QList<Prpr> replaced;

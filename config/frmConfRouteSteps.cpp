@@ -150,7 +150,7 @@ void frmConfRouteSteps::followPreviousStep() {
     }
 }
 
-bool frmConfRouteSteps::isRight(Rous &typed, const Rous *) const {
+bool frmConfRouteSteps::mayStore(Rous &typed, const Rous *) const {
     if (typed.Step > 0 && typed.Id_Line.isEmpty() && typed.Id_Mach.isEmpty())
         return refuseMissing(cmbMach);
     return checkCharacters(txtDescription, u"lblDescKeyb"_s);

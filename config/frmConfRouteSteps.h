@@ -24,7 +24,7 @@ public:
 protected:
     QList<Rous> readAll() override;
     Rous newRecord() const override;
-    bool isRight(Rous &typed, const Rous *former) const override;
+    bool mayStore(Rous &typed, const Rous *former) const override;
     QHash<QString, QStringList> needs(const Rous &step) const override;
     bool isOneRow() const override { return !isOfOrder(); } // an order's steps have a table of their own
     int placeOf(const Rous &typed, int former) const override;

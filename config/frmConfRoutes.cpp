@@ -62,7 +62,7 @@ void frmConfRoutes::pickProduct() {
                                       {.text = txtId_Prod->text(), .showAll = true});
 }
 
-bool frmConfRoutes::isRight(rout &, const rout *) const {
+bool frmConfRoutes::mayStore(rout &, const rout *) const {
     if (!checkCharacters(txtDescription, u"lblDescKeyb"_s))
         return false;
     if (!m_productType)

@@ -13,7 +13,7 @@ public:
 
 protected:
     QList<rout> readAll() override { return rout::LoadRoutes(); }
-    bool isRight(rout &typed, const rout *former) const override;
+    bool mayStore(rout &typed, const rout *former) const override;
     QHash<QString, QStringList> needs(const rout &route) const override {
         return {{QStringLiteral("Prod"), {route.Id_Prod}}};
     }

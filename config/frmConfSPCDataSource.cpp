@@ -44,7 +44,7 @@ Sour frmConfSPCDataSource::newRecord() const {
     return source;
 }
 
-bool frmConfSPCDataSource::isRight(Sour &typed, const Sour *) const {
+bool frmConfSPCDataSource::mayStore(Sour &typed, const Sour *) const {
     takeInCapitals(typed);
     return checkCharacters(txtDescription, u"CodOrDescrition"_s) &&
            (cmbUnit->listIndex() >= 0 || refuseMissing(cmbUnit));

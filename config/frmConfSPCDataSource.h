@@ -11,7 +11,7 @@ public:
 protected:
     QList<Sour> readAll() override;
     Sour newRecord() const override;
-    bool isRight(Sour &typed, const Sour *former) const override;
+    bool mayStore(Sour &typed, const Sour *former) const override;
     QHash<QString, QStringList> needs(const Sour &source) const override {
         return {{QStringLiteral("Unit"), {source.Id_Unit}}};
     }

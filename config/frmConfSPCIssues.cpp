@@ -48,7 +48,7 @@ Spci frmConfSPCIssues::newRecord() const {
     return code;
 }
 
-bool frmConfSPCIssues::isRight(Spci &typed, const Spci *former) const {
+bool frmConfSPCIssues::mayStore(Spci &typed, const Spci *former) const {
     takeInCapitals(typed);
     static_cast<Descriptions &>(typed) = m_descriptions;
     if (!former)

@@ -11,7 +11,7 @@ public:
 protected:
     QList<Spci> readAll() override;
     Spci newRecord() const override;
-    bool isRight(Spci &typed, const Spci *former) const override;
+    bool mayStore(Spci &typed, const Spci *former) const override;
     void entriesShown() override;
     bool isEdited() const override;
     QString usersOf(const Spci &code) const override;

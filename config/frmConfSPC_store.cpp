@@ -99,7 +99,7 @@ bool replacesPast(const Meas &former, const Meas &typed) {
 }
 
 // Charts only offer measures that are there, and judge samples by the versions that are there.
-bool wantsItWith(int samples, const Meas &measure, const QString &question) {
+bool mayChangeWith(int samples, const Meas &measure, const QString &question) {
     return VarnekLan::ShowMessage(question, measure.Id_Meas(), QString::number(samples)) == VarnekLan::Yes;
 }
 
@@ -239,7 +239,7 @@ bool frmConfSPC::mayModify(const Meas &former, const Meas &typed) const {
         former, isGone ? QString()
                        : std::min(VarnekUtiCommon::StampOf(former.Id), VarnekUtiCommon::StampOf(typed.Id)));
     return samples && (*samples == 0 ||
-                       wantsItWith(*samples, former, isGone ? u"MeasureHasSamples"_s : u"MeasureHasPast"_s));
+                       mayChangeWith(*samples, former, isGone ? u"MeasureHasSamples"_s : u"MeasureHasPast"_s));
 }
 
 void frmConfSPC::modifyMeasure() {
@@ -268,7 +268,7 @@ void frmConfSPC::deleteMeasure() {
     QString name = measure.Id_Meas() + u'-' + measure.Desc;
     if (!isOnly)
         name += u", "_s + Regional::ToDateStd(VarnekUtiCommon::StampOf(measure.Id));
-    if (!samples || !(*samples > 0 ? wantsItWith(*samples, measure, u"MeasureHasSamples"_s)
+    if (!samples || !(*samples > 0 ? mayChangeWith(*samples, measure, u"MeasureHasSamples"_s)
                                    : VarnekLan::ConfirmsDeletion({name})))
         return;
     if (store([&](QString &reason) {

@@ -91,7 +91,7 @@ Renamable<Shif> frmConfShifts::newRecord() const {
     return shift;
 }
 
-bool frmConfShifts::isRight(Shift &typed, const Shift *) const {
+bool frmConfShifts::mayStore(Shift &typed, const Shift *) const {
     takeInCapitals(typed);
     // They are compared as texts.
     for (QString *time : {&typed.TimeStart, &typed.TimeEnd})

@@ -13,7 +13,7 @@ protected:
     using Shift = Renamable<Shif>;
     QList<Shift> readAll() override;
     Shift newRecord() const override;
-    bool isRight(Shift &typed, const Shift *former) const override;
+    bool mayStore(Shift &typed, const Shift *former) const override;
     QHash<QString, QStringList> needs(const Shift &shift) const override {
         return {{QStringLiteral("Pers"), {shift.Id_Resp}}};
     }

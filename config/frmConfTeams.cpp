@@ -85,7 +85,7 @@ bool frmConfTeams::isEdited() const {
 }
 
 // Whoever answers for a team belongs to it. So do those whom this person doesn't see.
-bool frmConfTeams::isRight(Crew &typed, const Crew *former) const {
+bool frmConfTeams::mayStore(Crew &typed, const Crew *former) const {
     takeInCapitals(typed);
     if (!checkCharacters(txtDescription, u"CodOrDescrition"_s))
         return false;

@@ -19,7 +19,7 @@ protected:
     bool isSame(const Crew &one, const Crew &other) const override;
     void entriesShown() override;
     bool isEdited() const override;
-    bool isRight(Crew &typed, const Crew *former) const override;
+    bool mayStore(Crew &typed, const Crew *former) const override;
     QHash<QString, QStringList> needs(const Crew &team) const override;
     QString usersOf(const Crew &team) const override;
     bool doUsersFollow() const override { return true; }

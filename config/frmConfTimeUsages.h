@@ -16,7 +16,7 @@ protected:
     QList<State> firstRecords() const override;
     void entriesShown() override;
     bool isEdited() const override;
-    bool isRight(State &typed, const State *former) const override;
+    bool mayStore(State &typed, const State *former) const override;
     QString usersOf(const State &state) const override;
     void deleteRecord() override;
     void choose(int row, Step step) override;

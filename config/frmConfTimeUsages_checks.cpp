@@ -5,7 +5,7 @@
 
 using namespace Qt::StringLiterals;
 
-bool frmConfTimeUsages::isRight(State &typed, const State *former) const {
+bool frmConfTimeUsages::mayStore(State &typed, const State *former) const {
     takeInCapitals(typed);
     if (typed.Id == u"0") // so standards call all production
         typed.TUType = Tius::Production;

@@ -1,6 +1,6 @@
 #include "consumption/frmConfCons.h"
 #include "app/frmCalendar.h"
-#include "config/confirmLaterStart.h"
+#include "config/mayStartLater.h"
 #include "core/common/Regional.h"
 #include "core/db/keyRange.h"
 #include "core/ui/gridBars.h"
@@ -210,7 +210,7 @@ void frmConfCons::showUnits() {
         cost->setVisible(!isCost);
 }
 
-bool frmConfCons::isRight(Relation &typed, const Relation *former) const {
+bool frmConfCons::mayStore(Relation &typed, const Relation *former) const {
     if (typed.type.isEmpty())
         return refuseMissing(cmbConsumptions);
     if (!isProduct() && typed.Id_Unit.isEmpty()) // it would never count
@@ -229,5 +229,5 @@ bool frmConfCons::isRight(Relation &typed, const Relation *former) const {
     if (!isSameVersion)
         typed.Id = u"%1-%2-%3%4"_s.arg(m_owner.id, typed.type, typed.day, typed.time) + u"00"_s;
     return !former || !isStored(*former) ||
-           confirmsLaterStart(VarnekUtiCommon::StampOf(former->Id), VarnekUtiCommon::StampOf(typed.Id));
+           mayStartLater(VarnekUtiCommon::StampOf(former->Id), VarnekUtiCommon::StampOf(typed.Id));
 }

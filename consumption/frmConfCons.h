@@ -25,7 +25,7 @@ protected:
     void columnsLaidOut() override;
     void entriesShown() override { showUnits(); }
     int placeOf(const Relation &, int former) const override { return std::max(former, 0); }
-    bool isRight(Relation &typed, const Relation *former) const override;
+    bool mayStore(Relation &typed, const Relation *former) const override;
     QHash<QString, QStringList> needs(const Relation &relation) const override {
         return {{m_owner.records(), {m_owner.id}}, {QStringLiteral("CoTy"), {relation.type}}};
     }

@@ -69,7 +69,7 @@ InTableOf<ConsAssign> frmConfConsAssign::newRecord() const {
     return target;
 }
 
-bool frmConfConsAssign::isRight(Target &typed, const Target *) const {
+bool frmConfConsAssign::mayStore(Target &typed, const Target *) const {
     typed.Id = m_owner.id + u'-' + typed.type;
     return !typed.type.isEmpty() || refuseMissing(cmbConsumptions);
 }

@@ -15,7 +15,7 @@ protected:
     QString tableName() const override { return m_owner.targets(); }
     QList<Target> readAll() override;
     Target newRecord() const override;
-    bool isRight(Target &typed, const Target *former) const override;
+    bool mayStore(Target &typed, const Target *former) const override;
     QHash<QString, QStringList> needs(const Target &target) const override {
         return {{m_owner.records(), {m_owner.id}}, {QStringLiteral("CoTy"), {target.type}}};
     }

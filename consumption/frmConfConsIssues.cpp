@@ -98,7 +98,7 @@ bool frmConfConsIssues::isEdited() const {
 }
 
 // Machines that this person doesn't see keep the code.
-bool frmConfConsIssues::isRight(Code &typed, const Code *former) const {
+bool frmConfConsIssues::mayStore(Code &typed, const Code *former) const {
     takeInCapitals(typed);
     if (typed.Id == unjustified) // what nobody has explained yet
         return refuse(txtId, u"CodReserved"_s);
@@ -149,7 +149,7 @@ bool frmConfConsIssues::remove(const Code &gone, QString *reason) {
 }
 
 // Each title heads a code one level deeper, and there is a code for "no issue".
-bool frmConfConsIssues::isOutlineRight() {
+bool frmConfConsIssues::mayKeepOutline() {
     for (int i = 0; i < list().size(); ++i) {
         const bool hasCodes = i + 1 < list().size() && list()[i + 1].Level == list()[i].Level + 1;
         if (list()[i].iType != ConsIssueCodeRow::Title || hasCodes)
@@ -167,6 +167,6 @@ bool frmConfConsIssues::isOutlineRight() {
 }
 
 void frmConfConsIssues::accept() {
-    if (isOutlineRight())
+    if (mayKeepOutline())
         ConfigurationOf::accept();
 }

@@ -19,7 +19,7 @@ protected:
     bool isSame(const Code &one, const Code &other) const override;
     void entriesShown() override;
     bool isEdited() const override;
-    bool isRight(Code &typed, const Code *former) const override;
+    bool mayStore(Code &typed, const Code *former) const override;
     QString usersOf(const Code &code) const override;
     bool insert(const Code &added, QString *reason) override;
     bool update(const Change &change, QString *reason) override;
@@ -27,7 +27,7 @@ protected:
     void accept() override;
 
 private:
-    bool isOutlineRight();
+    bool mayKeepOutline();
 
     ui::Label *lblCode = nullptr;
     ui::TextBox *txtId = nullptr;

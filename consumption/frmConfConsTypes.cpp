@@ -66,7 +66,7 @@ ConsType frmConfConsTypes::newRecord() const {
     return {.Equiv = 1};
 }
 
-bool frmConfConsTypes::isRight(ConsType &typed, const ConsType *) const {
+bool frmConfConsTypes::mayStore(ConsType &typed, const ConsType *) const {
     takeInCapitals(typed);
     return checkCharacters(txtDescription, u"lblDescKeyb"_s) &&
            (!typed.Id_Unit.isEmpty() || refuseMissing(cmbUnit));

@@ -11,7 +11,7 @@ public:
 protected:
     QList<ConsType> readAll() override;
     ConsType newRecord() const override;
-    bool isRight(ConsType &typed, const ConsType *former) const override;
+    bool mayStore(ConsType &typed, const ConsType *former) const override;
     QHash<QString, QStringList> needs(const ConsType &type) const override {
         return {{QStringLiteral("Unit"), {type.Id_Unit}}, {QStringLiteral("Curr"), {type.Id_Curr}}};
     }

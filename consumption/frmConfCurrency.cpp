@@ -27,7 +27,7 @@ frmConfCurrency::frmConfCurrency()
         .number(txtEquiv, &CurrencyRow::Equiv, "lblEquiv", {.mandatory = true, .min = least, .max = most});
 }
 
-bool frmConfCurrency::isRight(CurrencyRow &typed, const CurrencyRow *) const {
+bool frmConfCurrency::mayStore(CurrencyRow &typed, const CurrencyRow *) const {
     takeInCapitals(typed);
     return true;
 }

@@ -9,7 +9,7 @@ public:
     frmConfCurrency();
 
 protected:
-    bool isRight(CurrencyRow &typed, const CurrencyRow *former) const override;
+    bool mayStore(CurrencyRow &typed, const CurrencyRow *former) const override;
     QString usersOf(const CurrencyRow &currency) const override;
     void rowsShown() override;
     void accept() override;

@@ -46,7 +46,7 @@ bool frmTimeCons::tell(const consumptionChange::Outcome &outcome, const QString 
     return outcome.isStored;
 }
 
-bool frmTimeCons::isQuantity(const Consumption &entry) {
+bool frmTimeCons::mayBeQuantity(const Consumption &entry) {
     if (entry.Cons >= 0)
         return true;
     modGUI_Uti::SafeSetFocus(txtQtCons);
@@ -55,7 +55,7 @@ bool frmTimeCons::isQuantity(const Consumption &entry) {
 }
 
 // Within the shown period, and not still to come: nobody would see it there.
-bool frmTimeCons::isPossible(const QString &stamp, bool isEnd) {
+bool frmTimeCons::mayStandAt(const QString &stamp, bool isEnd) {
     const modMain::PeriodCheck start{
         .start = stamp, .windowStart = StrDateTime, .windowEnd = StrDateTimeLimit};
     const modMain::PeriodCheck end{
@@ -89,7 +89,7 @@ void frmTimeCons::insertEntry() {
 }
 
 void frmTimeCons::insert(Consumption entry) {
-    if (!isQuantity(entry) || !isPossible(entry.GetDate()))
+    if (!mayBeQuantity(entry) || !mayStandAt(entry.GetDate()))
         return;
     if (realTime::isHistory(entry.GetDate()))
         return void(VarnekLan::ShowMessage(u"NotOwnerIns"_s));
@@ -122,10 +122,10 @@ void frmTimeCons::modifyEntry() {
     if (!former || RefusesArchived(u"TsCo"_s, former->Id, former->GetDate()))
         return;
     modCons::JudgedConsumption now = *former;
-    if (!m_entry.entries.take(now) || !isQuantity(now))
+    if (!m_entry.entries.take(now) || !mayBeQuantity(now))
         return;
-    if (former->IsPrevious ? !isPossible(former->GetDate())
-                           : now.MachDate != former->MachDate && !isPossible(now.GetDate()))
+    if (former->IsPrevious ? !mayStandAt(former->GetDate())
+                           : now.MachDate != former->MachDate && !mayStandAt(now.GetDate()))
         return;
     CheckIn checkIn;
     if (!checkIn.ask(StrId_Process) || !checkIn.apply())
@@ -138,7 +138,7 @@ void frmTimeCons::modifyEntry() {
 void frmTimeCons::deleteEntry() {
     const auto entry = m_entry.needed();
     if (!entry || RefusesArchived(u"TsCo"_s, entry->Id, entry->GetDate()) ||
-        (entry->IsPrevious && !isPossible(entry->GetDate())))
+        (entry->IsPrevious && !mayStandAt(entry->GetDate())))
         return;
     tell(consumptionChange::remove(*entry, StrDateTime), u"ImputCons"_s);
     reload();

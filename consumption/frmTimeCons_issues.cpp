@@ -191,8 +191,8 @@ bool frmTimeCons::takeIssue(tstc &issue) {
     // What stays as it was may lie outside the period.
     const QString start = StampOf(issue.MachDate);
     const QString &end = issue.EndTime;
-    if ((issue.MachDate != stored.MachDate && !isPossible(start)) ||
-        (end != stored.EndTime && !end.isEmpty() && !isPossible(end, true)))
+    if ((issue.MachDate != stored.MachDate && !mayStandAt(start)) ||
+        (end != stored.EndTime && !end.isEmpty() && !mayStandAt(end, true)))
         return false;
     if (issue.MachDate != stored.MachDate && realTime::isHistory(start)) {
         VarnekLan::ShowMessage(u"NotOwnerIns"_s);

@@ -168,7 +168,7 @@ void frmTimeCons::reload() {
         showEntries(found);
         showIssues(issues);
     } catch (const RunTimeError &) {
-        hasRead({}); // tells it, and marks the lists as old
+        mayShow({}); // tells it, and marks the lists as old
         return;
     }
     m_entry.follow(m_entries);

@@ -112,7 +112,7 @@ private:
     QStringList chosenTexts(const Field &field) const;
     QStringList typedTexts(const Field &field) const;
     static std::function<void()> objectionTo(const Field &field, const QString &text);
-    bool hasRuledOutValue();
+    bool tellRuledOutValues();
 
     ui::TextBox *txtF = nullptr;
     ui::ListBox *lstF = nullptr;

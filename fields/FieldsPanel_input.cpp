@@ -188,7 +188,7 @@ bool FieldsPanel::ValidateFieldValue(bool *wasModified) {
     }
     modFields::SetFieldValues(m_edited, typedTexts(field));
     m_isModified = false;
-    return hasRuledOutValue();
+    return tellRuledOutValues();
 }
 
 void FieldsPanel::TakeOrForget() {
@@ -215,7 +215,7 @@ std::optional<FieldAnswers> FieldsPanel::typedFor(const QString &owner) {
 
 // What the new value doesn't allow any more must be entered again: the first one is shown, and the user told
 // of each.
-bool FieldsPanel::hasRuledOutValue() {
+bool FieldsPanel::tellRuledOutValues() {
     const QList<int> ruledOut = modFields::RuledOut(m_edited);
     if (ruledOut.isEmpty())
         return false;

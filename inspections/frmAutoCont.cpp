@@ -253,7 +253,7 @@ void frmAutoCont::connectControls() {
             takeTypedValue();
     });
     connect(find<ui::TextBox>(u"txtF"_s), &ui::Widget::mouseReleased, this, [this] {
-        if (currentRow() > 0 && areLive({currentRow()}) && !mayEnter(listed(currentRow())))
+        if (currentRow() > 0 && mayChangeAll({currentRow()}) && !mayEnter(listed(currentRow())))
             VarnekLan::ShowMessage(u"AutoCtrlNotSt"_s);
     });
     connect(&m_fields, &FieldsPanel::buttonPressed, this, &frmAutoCont::runFieldButton);

@@ -53,7 +53,7 @@ private:
     bool open(const Screens::InspectionsRequest &request, QualityTasks quality, const QString &linked);
     void fillFilters(const Screens::InspectionsRequest &request);
     void fillDays(const QString &linkedStamp);
-    bool areFiltersWrong();
+    bool tellWrongFilters();
     void search();
     // Somebody else has changed the task: the person sees it as it is now.
     void showAgain(QString control); // a copy: the list is read anew
@@ -109,10 +109,10 @@ private:
         bool isRefused = false;  // something is to be corrected first
     };
     void changeMarked(Change change);
-    bool areLive(const QList<int> &rows) const;
+    bool mayChangeAll(const QList<int> &rows) const;
     bool mayChange(const ListedTask &task, Change &change);
     bool askClosingTime(Change &change);
-    bool isComplete(int row, const Change &change);
+    bool mayAnswer(int row, const Change &change);
     bool RowChange(int row, const QString &person, const Change &change, Changed &changed);
     bool follow(const ListedTask &row, int former, Changed &changed);
     void setState(const QString &machine, const QString &timeUsage, Changed &changed);
@@ -125,7 +125,7 @@ private:
     void deleteMarked();
     void tickPressed(int row, int column);
     void answerPressed(int status);
-    bool isStatusChosen(); // in the filter
+    bool mayTakeStatus(); // in the filter
     void showLinks();
     void OpenTaskLinks(const ListedTask &task);
     void showMessages();

@@ -72,7 +72,7 @@ void frmAutoCont::changeMarked(Change change) {
         VarnekLan::ShowMessage(u"SelectInGrid"_s);
         return;
     }
-    if (m_isChanging || !takeTypedValue() || !areLive(rows))
+    if (m_isChanging || !takeTypedValue() || !mayChangeAll(rows))
         return;
     m_waiting.clear();
     QStringList waiting;
@@ -85,7 +85,7 @@ void frmAutoCont::changeMarked(Change change) {
         for (const int row : rows) {
             trace("RowsModifyMultiple", listed(row), u"line 10"_s);
             updateUrgency(row);
-            if (!mayChange(listed(row), change) || !isComplete(row, change)) {
+            if (!mayChange(listed(row), change) || !mayAnswer(row, change)) {
                 changed.isRefused = true;
                 break;
             }
@@ -126,7 +126,7 @@ void frmAutoCont::RowsChange(const QString &person, bool, const QString &, const
 }
 
 // Nobody changes what has gone to history.
-bool frmAutoCont::areLive(const QList<int> &rows) const {
+bool frmAutoCont::mayChangeAll(const QList<int> &rows) const {
     const bool isAnyOld = std::ranges::any_of(rows, [this](int row) { return m_tasks[row - 1].isOld; });
     if (isAnyOld)
         VarnekLan::ShowMessage(u"RecordArchived"_s);
@@ -172,7 +172,7 @@ bool frmAutoCont::askClosingTime(Change &change) {
 
 // Are the values there that the answer needs? A missing one is shown. Who approves has none to add, whatever
 // the definition asks for since.
-bool frmAutoCont::isComplete(int row, const Change &change) {
+bool frmAutoCont::mayAnswer(int row, const Change &change) {
     const bool starts = change.kind == Change::Start;
     if (!change.setsStatus() || (change.status == Ctrl::Pending && !starts))
         return true;
@@ -343,11 +343,11 @@ void frmAutoCont::start() {
     constexpr int overdue = 5;
     const Change change{.kind = Change::Start,
                         .status = position == overdue ? int(Ctrl::Pending) : position - 1};
-    if (isStatusChosen() && mayTakeAnswers(change))
+    if (mayTakeStatus() && mayTakeAnswers(change))
         changeMarked(change);
 }
 
-bool frmAutoCont::isStatusChosen() {
+bool frmAutoCont::mayTakeStatus() {
     if (cmbStatus->listIndex() > 0)
         return true;
     VarnekLan::ShowMessage(u"CtrlStatusNotValid"_s);
@@ -378,7 +378,7 @@ bool frmAutoCont::mayTakeAnswers(const Change &change) {
         persons.removeDuplicates();
         answered << persons.join(u", "_s) + u": "_s + nameOf(row);
     }
-    return areLive(rows) &&
+    return mayChangeAll(rows) &&
            (answered.isEmpty() ||
             VarnekLan::ShowMessage(u"AnswersWouldGo"_s, VarnekLan::FirstNames(answered)) == VarnekLan::Yes);
 }
@@ -388,7 +388,7 @@ void frmAutoCont::reschedule() {
         VarnekLan::ShowMessage(u"SelectInGrid"_s);
         return;
     }
-    if (!isStatusChosen() || !mayTakeAnswers({.kind = Change::Move}))
+    if (!mayTakeStatus() || !mayTakeAnswers({.kind = Change::Move}))
         return;
     const QDateTime due = VarnekUtiCommon::StampToDate(listed(std::max(1, currentRow())).due());
     const auto newDue = questions::askDateTime(u"RepDueDate"_s, due, u"NewDateTime"_s);
@@ -405,7 +405,7 @@ void frmAutoCont::deleteMarked() {
     QStringList names;
     for (const int row : std::as_const(rows))
         names << nameOf(row);
-    if (!areLive(rows) || !VarnekLan::ConfirmsDeletion(names))
+    if (!mayChangeAll(rows) || !VarnekLan::ConfirmsDeletion(names))
         return;
     m_fields.ClearFieldsModified();
     std::reverse(rows.begin(), rows.end());

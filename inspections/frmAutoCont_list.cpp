@@ -184,7 +184,7 @@ void frmAutoCont::fillDays(const QString &linkedStamp) {
 
 // --- The list
 
-bool frmAutoCont::areFiltersWrong() {
+bool frmAutoCont::tellWrongFilters() {
     const auto dayOf = [](const ui::TextBox *entry) {
         return VarnekUtiCommon::ParseDateText(entry->text(), true);
     };
@@ -208,7 +208,7 @@ bool frmAutoCont::areFiltersWrong() {
 }
 
 void frmAutoCont::search() {
-    if (areFiltersWrong() || !takeTypedValue())
+    if (tellWrongFilters() || !takeTypedValue())
         return;
     emptyList();
     m_pictures.retryMissing();

@@ -34,9 +34,9 @@ protected:
     void showNextStep() override;
     void choose(int row, Step step) override;
     int placeOf(const TaskDefinition &typed, int former) const override;
-    bool isRight(TaskDefinition &typed, const TaskDefinition *former) const override;
+    bool mayStore(TaskDefinition &typed, const TaskDefinition *former) const override;
     QHash<QString, QStringList> needs(const TaskDefinition &task) const override;
-    bool isInTable(const QString &) const override { return false; } // isRight has asked for each machine
+    bool isInTable(const QString &) const override { return false; } // mayStore has asked for each machine
     void modifyRecord() override;
     void deleteRecord() override;
 
@@ -69,7 +69,7 @@ private:
     bool checkDescriptions(const TaskDefinition &typed) const;
     bool checkLaunchRules(const TaskDefinition &typed) const;
     bool mayDrop(const TaskDefinition &task, const QStringList &machines) const;
-    bool isCodeFree(const TaskDefinition &typed, const TaskDefinition *former) const;
+    bool mayUseCode(const TaskDefinition &typed, const TaskDefinition *former) const;
     bool refuseOn(Page page, ui::Widget *entry, const QString &message) const;
 
     // --- Choices, and more about the chosen task (frmConfAutoCont_links.cpp)

@@ -11,7 +11,7 @@
 
 using namespace Qt::StringLiterals;
 
-bool frmConfAutoCont::isRight(TaskDefinition &typed, const TaskDefinition *former) const {
+bool frmConfAutoCont::mayStore(TaskDefinition &typed, const TaskDefinition *former) const {
     const bool hasOtherCode = former && typed.Code.compare(former->Code, Qt::CaseInsensitive) != 0;
     if (hasOtherCode && !former->Img.isEmpty())
         return refuse(txtId, u"AutoCtrlDeleteImg"_s);
@@ -24,7 +24,7 @@ bool frmConfAutoCont::isRight(TaskDefinition &typed, const TaskDefinition *forme
         typed.ImgHeight = shown().ImgHeight;
         typed.pictureOf = shown().storedIds().value(0);
     }
-    return isCodeFree(typed, former);
+    return mayUseCode(typed, former);
 }
 
 QHash<QString, QStringList> frmConfAutoCont::needs(const TaskDefinition &task) const {
@@ -118,7 +118,7 @@ bool frmConfAutoCont::mayDrop(const TaskDefinition &task, const QStringList &mac
 }
 
 // On each of its machines. What was deleted here gives its code free.
-bool frmConfAutoCont::isCodeFree(const TaskDefinition &typed, const TaskDefinition *former) const {
+bool frmConfAutoCont::mayUseCode(const TaskDefinition &typed, const TaskDefinition *former) const {
     const auto refuseTaken = [this](const QString &id) {
         modGUI_Uti::SafeSetFocus(txtId);
         VarnekLan::ShowMessage(u"REPE"_s, VarnekLan::TranslateText(u"Autocontrol"_s) + u" ("_s + id + u')');

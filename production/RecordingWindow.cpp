@@ -461,7 +461,7 @@ void RecordingWindow::markOld(ui::FlexGrid *list, const QString &machine, const 
         list->setCellColors(0, col, signal, modCommon::PresentColor(modCommon::BLACK));
 }
 
-bool RecordingWindow::hasRead(const QStringList &rows) {
+bool RecordingWindow::mayShow(const QStringList &rows) {
     BolRefreshPending = false;
     if (!rows.isEmpty() || wasAnswered())
         return true;

@@ -117,7 +117,7 @@ protected:
     virtual QString listedSince() const { return StrDateTime; } // start of the oldest record in the list
 
     // After reading. False: the database did not answer; the list stays as it is, marked as old.
-    bool hasRead(const QStringList &rows);
+    bool mayShow(const QStringList &rows);
     // What was just stored. Whoever can't see it in the list hears that it is saved, and doesn't enter it
     // again.
     void showStored(const std::function<void()> &show);

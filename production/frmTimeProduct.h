@@ -199,7 +199,7 @@ private:
     // quantities: those of the entries. complete: false when it may not be recorded after all.
     Inserted record(const ProductionRequest &request, const QStringList &quantities,
                     const std::function<bool(PreparedProduction &)> &complete, bool automatic = false);
-    bool isMeant(bool isTyped,
+    bool mayInsert(bool isTyped,
                  const QStringList &quantities) const; // or the person doesn't want to insert them
     bool findOrder(const QString &stamp, bool standsForOthers, sche &order);
     void insertFromEntries();
@@ -225,7 +225,7 @@ private:
     bool countsForOrder(const QString &orderId, const QString &stamp);
     // Without a new order they keep theirs.
     bool countForOrders(QList<ListedProduction> records, const std::optional<QString> &newOrder);
-    bool isWithinLimits(const Tspr &before, const Tspr &after);
+    bool mayPassLimits(const Tspr &before, const Tspr &after);
     void propagate(const Tspr &record, const QString &standard, const QString &detail);
     void modifyMany(const QList<ListedProduction> &records);
     bool takeOverFromOrder(const ListedProduction &record, const QString &timeUsage,

@@ -78,7 +78,7 @@ void frmTimeProduct::reload() {
     QStringList rows;
     for (const ListedProduction &record : found)
         rows << record.cells;
-    if (!hasRead(rows))
+    if (!mayShow(rows))
         return;
     m_grouper.reset();
     const QList<ListedProduction> chosen = selectedRecords();

@@ -63,7 +63,7 @@ void frmTimeProduct::tellChanged(const QString &stamp) {
 // A second press, or one after "Delete", is a slip as a rule, and who changes the lot of a record has made no
 // more pieces. Who may not type quantities, since the machine counts them, tells with a record of none what
 // it makes from now on.
-bool frmTimeProduct::isMeant(bool isTyped, const QStringList &quantities) const {
+bool frmTimeProduct::mayInsert(bool isTyped, const QStringList &quantities) const {
     const bool mayCount = txtQ(0)->enabled();
     const bool isRecorded = singleRow() > 0 && mayCount && !m_isCounted;
     const bool isNothing =
@@ -112,7 +112,7 @@ void frmTimeProduct::insertFromEntries() {
     const QString asked = modMain::PresentStamp(StrId_Process);
     const bool isTyped = hasTyped();
     const QStringList quantities = CollectBoxQuantities(false);
-    if (!isMeant(isTyped, quantities) || !checkIn.ask(StrId_Process))
+    if (!mayInsert(isTyped, quantities) || !checkIn.ask(StrId_Process))
         return;
     // More pieces like a chosen record are made now, unless the machine has gone on to something else.
     const bool isLate = making->hasLeft && chosenRow() > 0;

@@ -118,11 +118,11 @@ bool frmTimeProduct::countsForOrder(const QString &orderId, const QString &stamp
 
 // With an order its whole quantity counts: without what this record had, when it stays there. Scrap has no
 // limit; that there is none of it may be a mistake.
-bool frmTimeProduct::isWithinLimits(const Tspr &before, const Tspr &after) {
+bool frmTimeProduct::mayPassLimits(const Tspr &before, const Tspr &after) {
     const double total = after.Qt;
     const QString stamp = after.DateTime();
     const bool isOther = total != before.Qt || after.Id_Prod != before.Id_Prod;
-    if (isOther && !IsLikelyQuantity(place(), after))
+    if (isOther && !MayBeQuantity(place(), after))
         return false;
     if (BytProdType != modMain::GoodProduct)
         return total != 0 || VarnekLan::ShowMessage(u"TSPRQtZero"_s) != VarnekLan::No;
@@ -204,7 +204,7 @@ void frmTimeProduct::modifyOne(const ListedProduction &record, const QString &st
             record,
             {.changesQuantity = isOther, .stamp = stamp, .prodType = BytProdType, .asksAboutOrder = false}))
         return;
-    if (!isWithinLimits(change.before, after))
+    if (!mayPassLimits(change.before, after))
         return;
 
     if (after.Id_Prod != record.Id_Prod || fieldsChanged)

@@ -120,7 +120,7 @@ private:
     void ResetEntryFields();
     void ResetEntryTimes();
     QString latestEnd() const;
-    bool hasState(); // or the person was told
+    bool mayUseState(); // or the person was told
     QString EntryStartStamp() const;
 
     // --- Choosing a state (frmTimeSheet_choice.cpp)
@@ -134,7 +134,7 @@ private:
     bool exclusively(const std::function<bool()> &change);
     modMain::TimeUsageChange changeOf(bool showInspections);
     bool showRefused();
-    bool isRefused(const Tstu &period, const Tstu::Edit &edit) const; // it is locked, or somebody else's
+    bool tellRefusal(const Tstu &period, const Tstu::Edit &edit) const; // it is locked, or somebody else's
     bool mayBecomeProduction(const QString &start, const QString &refusal);
     bool needsResults(bool isLatest);
     bool complete(modMain::TimeUsageChange &change, const QString &comment, bool isLatest);

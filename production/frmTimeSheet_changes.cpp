@@ -90,7 +90,7 @@ bool frmTimeSheet::complete(modMain::TimeUsageChange &change, const QString &com
            !needsResults(isLatest);
 }
 
-bool frmTimeSheet::isRefused(const Tstu &period, const Tstu::Edit &edit) const {
+bool frmTimeSheet::tellRefusal(const Tstu &period, const Tstu::Edit &edit) const {
     if (RefusesArchived(u"TSTU"_s, period.Id, period.StartTime()))
         return true;
     const PersonState &person = program().person;
@@ -110,7 +110,7 @@ bool frmTimeSheet::showRefused() {
 // --- Changing
 
 // Nobody knows yet when the present state ends.
-static bool isToCome(const QString &stamp) {
+static bool tellToCome(const QString &stamp) {
     if (stamp <= GetNowStamp())
         return false;
     VarnekLan::ShowMessage(u"FuturDateTimeNotAllowed"_s);
@@ -120,7 +120,7 @@ static bool isToCome(const QString &stamp) {
 // Times that somebody typed: none is still to come, and the period lasts.
 static bool mayLast(const QString &start, const QString &end) {
     if (start != end)
-        return !isToCome(std::max(start, end));
+        return !tellToCome(std::max(start, end));
     VarnekLan::ShowMessage(u"GreaterEnd"_s);
     return false;
 }
@@ -148,7 +148,7 @@ bool frmTimeSheet::takeEntries(const ListedPeriod &period, modMain::TimeUsageCha
     const bool startStays = change.start == period.StartTime();
     const bool endStays = change.end == period.EndTime;
     if ((startStays && endStays && change.timeUsage == period.Id_TU) ||
-        isRefused(period, {txtStartTime->text(), txtEndTime->text(), change.timeUsage}) ||
+        tellRefusal(period, {txtStartTime->text(), txtEndTime->text(), change.timeUsage}) ||
         !mayBecomeProduction(period.StartTime(), u"NotOwner"_s))
         return false;
     return (startStays || mayBegin(change.start)) &&
@@ -167,7 +167,7 @@ bool frmTimeSheet::ModifyTimeUsage(const Modification &options, bool &hasLaunche
     const auto period = m_chosen.needed();
     if (!period)
         return false;
-    if (!hasState())
+    if (!mayUseState())
         return false;
     modMain::TimeUsageChange change = changeOf(options.showInspections);
     return takeEntries(*period, change) && exclusively([&] {
@@ -249,7 +249,7 @@ bool frmTimeSheet::insert(const Insertion &options, bool &hasLaunched) {
     if (isTyped && m_chosen.isLeftBy(txtStartTime) &&
         !followShift(txtStartTime->text().trimmed(), {{txtTimeUsageId, txtStartTime, txtEndTime}}, prepare))
         return false;
-    if (!hasState())
+    if (!mayUseState())
         return false;
     // Its time would count twice where the present one belongs to somebody else.
     if (isTyped && m_chosen.record() && !m_chosen.entries.differsFrom(*m_chosen.record()))
@@ -298,7 +298,7 @@ bool frmTimeSheet::deleteSelected() {
     const auto period = m_chosen.needed();
     if (!period)
         return false;
-    if (isRefused(*period, {.newTimeUsage = period->Id_TU, .deletes = true}))
+    if (tellRefusal(*period, {.newTimeUsage = period->Id_TU, .deletes = true}))
         return false;
     return exclusively([&] {
         CheckIn checkIn;
@@ -322,7 +322,7 @@ bool frmTimeSheet::divide() {
     if (!period)
         return false;
     const QString end = period->EndTime.isEmpty() ? QString() : StampToTimeText(period->EndTime);
-    if (isRefused(*period, {StampToTimeText(period->StartTime()), end, period->Id_TU}))
+    if (tellRefusal(*period, {StampToTimeText(period->StartTime()), end, period->Id_TU}))
         return false;
     return exclusively([&] {
         CheckIn checkIn;

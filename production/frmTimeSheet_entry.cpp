@@ -138,7 +138,7 @@ QString frmTimeSheet::latestEnd() const {
 
 // --- The check before something is written
 
-bool frmTimeSheet::hasState() {
+bool frmTimeSheet::mayUseState() {
     if (txtTimeUsageId->text() != m_accepted) // the box may still have the focus
         TimeUsageValidate(txtTimeUsageId->text());
     if (!m_accepted.isEmpty())

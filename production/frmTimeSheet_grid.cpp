@@ -81,7 +81,7 @@ void frmTimeSheet::LoadGrid(const Loading &options) {
     QStringList rows;
     for (const ListedPeriod &period : found)
         rows << period.cells;
-    if (!hasRead(rows))
+    if (!mayShow(rows))
         return;
     int firstFailure = 0;
     {

@@ -212,7 +212,7 @@ static QList<Tspr> recordedBefore(const Tspr &made, const QString &condition) {
 
 // A slip of the finger makes ten times as many: more than usual, and more than the machine can have made
 // since the record before. Boxes and lots that are recorded one after the other share that time.
-static bool isMeantSince(const ProductionPlace &place, const Tspr &made) {
+static bool mayBeSince(const ProductionPlace &place, const Tspr &made) {
     constexpr int together = 600; // seconds
     constexpr int muchMore = 3, twoDigits = 10;
     const QString &machine = place.machine.Id;
@@ -251,7 +251,7 @@ static bool isWhole(double quantity) {
 }
 
 // Whoever types 1.200 pieces has recorded 1.2.
-static bool isMeantAsFraction(const Tspr &made) {
+static bool mayBeFraction(const Tspr &made) {
     constexpr int thousand = 1000;
     if (made.Qt < 1 || made.Qt >= thousand || isWhole(made.Qt) || !isWhole(made.Qt * thousand))
         return true;
@@ -263,7 +263,7 @@ static bool isMeantAsFraction(const Tspr &made) {
                VarnekLan::Yes;
 }
 
-bool IsLikelyQuantity(const ProductionPlace &place, const Tspr &made) {
+bool MayBeQuantity(const ProductionPlace &place, const Tspr &made) {
     constexpr double anyMachine = 1e6;
     constexpr int tenDays = 10 * 24 * 3600;
     const QString &product = made.Id_Prod;
@@ -282,10 +282,10 @@ bool IsLikelyQuantity(const ProductionPlace &place, const Tspr &made) {
         return quantity <= possible || isMeant(u"ProdMoreThanPossible"_s, quantity, 0);
     }
     if (quantity >= 0) {
-        if (!isMeantAsFraction(made))
+        if (!mayBeFraction(made))
             return false;
         if (modMain::GetProdType(product) == modMain::GoodProduct)
-            return isMeantSince(place, made);
+            return mayBeSince(place, made);
         const double target = quantity == 0 ? 0 : targetForBad(made);
         return target == 0 || quantity <= target || isMeant(u"BadMoreThanOrder"_s, target, quantity);
     }

@@ -109,7 +109,7 @@ bool CheckProdLimits(const ProductionPlace &place, double total, const std::func
 // A scanned code or a slip of the finger is no quantity: the person is asked about more than a machine can
 // make, about more scrap or rework than the order was to make, and about less than was recorded in the
 // period.
-bool IsLikelyQuantity(const ProductionPlace &place, const Tspr &made);
+bool MayBeQuantity(const ProductionPlace &place, const Tspr &made);
 // What the run of a product should have made until a moment of the period; 0 outside it.
 double TargetUntil(const ProductionPlace &place, const QString &product, const QString &stamp,
                    const QString &record = {});

@@ -77,8 +77,8 @@ public:
     }
 
     bool run() {
-        return isAllowed() && settleOrder() && isInPeriod() && calculate() && settlePredecessor() &&
-               settleFields() && askFields() && isWithinLimits() && askMaterials() && prepareFollowers();
+        return mayRecord() && settleOrder() && mayRecordThen() && calculate() && settlePredecessor() &&
+               settleFields() && askFields() && mayPassLimits() && askMaterials() && prepareFollowers();
     }
 
 private:
@@ -86,10 +86,10 @@ private:
     QString machDate() const { return machine() + m_entry.stamp; }
     bool isGood() const { return m_entries.prodType == modMain::GoodProduct; }
 
-    bool isAllowed();
+    bool mayRecord();
     bool settleOrder();
     void askOrder();
-    bool isInPeriod() const;
+    bool mayRecordThen() const;
     bool calculate();
     bool settlePredecessor();
     bool settleFields();
@@ -99,8 +99,8 @@ private:
     bool askFields();
     void findPiecesOfOrder();
     FieldAnswers valuesOfPieces(const modFieldsGen::NewValuesRequest &request) const;
-    bool isWithinLimits();
-    bool isLikely() const;
+    bool mayPassLimits();
+    bool mayBeSoMany() const;
     bool askMaterials();
 
     bool prepareFollowers();
@@ -129,7 +129,7 @@ private:
     FieldSet m_fields; // as they were entered
 };
 
-bool Preparation::isAllowed() {
+bool Preparation::mayRecord() {
     if (!isGood() && !CurrentPerson().HasRole(Pers::RecordsScrap)) {
         VarnekLan::ShowMessage(u"NeedRole"_s);
         return false;
@@ -203,7 +203,7 @@ bool Preparation::settleOrder() {
 }
 
 // Nothing is made in the future.
-bool Preparation::isInPeriod() const {
+bool Preparation::mayRecordThen() const {
     const QString now = GetNowStamp();
     if (Shif::Holds(m_place.from, m_place.to, m_entry.stamp) && (m_entry.isNow || m_entry.stamp <= now))
         return true;
@@ -407,26 +407,26 @@ bool Preparation::askFields() {
     // Who has slipped types the quantity again, and nothing else.
     const bool hasFactor = std::ranges::find(modFields::fields(), quint8(modFields::EquivalenceFactor),
                                              &Field::FClass) != modFields::fields().end();
-    if (!hasFactor && !isLikely())
+    if (!hasFactor && !mayBeSoMany())
         return false;
     const bool isComplete = modFieldsGen::AskFields(request, m_entry.fields);
     m_prepared.cancelled = !isComplete;
     m_fields = modFields::fields();
     m_entry.quantity *= modFields::EnteredFactor();
-    return isComplete && (!hasFactor || isLikely());
+    return isComplete && (!hasFactor || mayBeSoMany());
 }
 
 // --- Quantity and materials
 
-bool Preparation::isLikely() const {
+bool Preparation::mayBeSoMany() const {
     const modFields::KeepFieldSet callers;
-    return IsLikelyQuantity(m_place, {.MachDate = machDate(),
+    return MayBeQuantity(m_place, {.MachDate = machDate(),
                                       .PN = m_entry.orderId,
                                       .Id_Prod = m_entries.product,
                                       .Qt = m_entry.quantity});
 }
 
-bool Preparation::isWithinLimits() {
+bool Preparation::mayPassLimits() {
     double target = 0;
     m_total = m_entry.quantity;
     if (m_entry.quantity != 0 && isGood()) {

@@ -71,7 +71,7 @@ private:
     void placeMeasureList();
 
     // --- What was found (frmLocateSPC_found.cpp)
-    bool isRight();
+    bool maySearch();
     void search();
     void showResult(bool isList);
     void forgetFound();

@@ -25,7 +25,7 @@ constexpr int LinkColumn = 0;
 
 } // namespace
 
-bool frmLocateSPC::isRight() {
+bool frmLocateSPC::maySearch() {
     const QString today = localform::shortDate(Regional::SafeNow());
     for (ui::TextBox *date : {txtStart, txtEnd}) {
         if (date->text().isEmpty())
@@ -56,7 +56,7 @@ bool frmLocateSPC::isRight() {
 }
 
 void frmLocateSPC::search() {
-    if (!isRight())
+    if (!maySearch())
         return;
     const ui::WaitCursor wait(this);
     m_isMeasureListOpen = false;

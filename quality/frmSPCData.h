@@ -117,7 +117,7 @@ private:
     // --- Storing (frmSPCData_accept.cpp)
     void accept();
     bool mayAddTo(const QString &moment) const;
-    bool isExplained();
+    bool mayStoreValues();
     QList<capturedValues::AnsweredAlert> answeredAlerts() const;
     bool store(const QString &moment);
     void judge(const Meas &captured, const QString &moment, Meas::LotToCheck taken, int use);

@@ -13,7 +13,7 @@
 using namespace Qt::StringLiterals;
 
 void frmSPCData::accept() {
-    if (!m_sheet.isComplete() || !takeTypedValue() || !isExplained())
+    if (!m_sheet.isComplete() || !takeTypedValue() || !mayStoreValues())
         return;
     const ui::WaitCursor wait(this);
     const QString lot = m_fieldStamps.value(cmbFieldValues->listIndex());
@@ -52,7 +52,7 @@ bool frmSPCData::mayAddTo(const QString &moment) const {
 }
 
 // By the limits that hold now; they may have begun after the first value.
-bool frmSPCData::isExplained() {
+bool frmSPCData::mayStoreValues() {
     for (int col = 0; col < m_sheet.cols(); ++col) {
         Meas version;
         const QString measure = m_sheet.measure(col).Id_Meas();

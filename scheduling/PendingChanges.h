@@ -108,7 +108,7 @@ private:
     Outcome write(Waiting &waiting);
     std::optional<sche> otherInRoomOf(const sche &order, qsizetype written) const;
     static bool mayStand(const sche &order, const sche &other);
-    bool keepsRooms();
+    bool mayKeepRooms();
     Outcome writeBeside(Waiting &waiting, const sche &other);
     static void dropBelongings(Waiting &waiting);
     Outcome insert(Waiting &waiting);

@@ -343,7 +343,7 @@ void PendingChanges::findCrews() {
 bool PendingChanges::applyOrders(const std::function<void(double done)> &showProgress) {
     const qsizetype count = m_orders.size();
     followCalendars();
-    const bool writesPlanned = keepsRooms();
+    const bool writesPlanned = mayKeepRooms();
     findCrews();
     qsizetype next = 0; // what is refused stays before it
     for (qsizetype i = 0; i < count; ++i) {
@@ -397,7 +397,7 @@ bool PendingChanges::mayStand(const sche &order, const sche &other) {
 
 // The orders that the program has planned stand in each other's former places: all of them wait when one
 // can't come. False: they do.
-bool PendingChanges::keepsRooms() {
+bool PendingChanges::mayKeepRooms() {
     for (const Waiting &waiting : std::as_const(m_orders)) {
         const auto other = otherInRoomOf(waiting.order, 0);
         if (!other)

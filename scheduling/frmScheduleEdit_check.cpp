@@ -59,7 +59,7 @@ private:
     bool refuseType(ui::Widget *control, int type) {
         return refuse(control, u"VALTYPE"_s, modMain::valueTypeName(type));
     }
-    bool isAllowed(ui::TextBox *box, bool allowSquareBrackets) {
+    bool mayHold(ui::TextBox *box, bool allowSquareBrackets) {
         if (isBlank(box) || !CommPort::ForbiddenChars(box->text(), allowSquareBrackets))
             return true;
         return refuse(box, u"22"_s, VarnekLan::TranslateText(u"CodOrDescrition"_s),
@@ -76,7 +76,7 @@ private:
         if (f.m_mode == Change && f.m_order.Status == Scst::Working && f.m_machine != f.m_order.Id_Mach())
             return refuse(f.cmbMachine, u"WODontResc"_s, Scst::StatusText(Scst::Working));
         f.txtComment->setText(ChangeRecord::withApostrophes(f.txtComment->text()));
-        return isAllowed(f.txtComment, true) && isAllowed(f.txtRef, false);
+        return mayHold(f.txtComment, true) && mayHold(f.txtRef, false);
     }
 
     bool planned() {
@@ -152,7 +152,7 @@ private:
         if (isBlank(f.txtOrderId))
             return refuseMissing(f.txtOrderId);
         f.txtOrderId->setText(inCapitals(f.txtOrderId->text()));
-        return isAllowed(f.txtOrderId, false) && isAllowed(f.txtOperation, false) && links() && product();
+        return mayHold(f.txtOrderId, false) && mayHold(f.txtOperation, false) && links() && product();
     }
 
     bool links() {
@@ -192,7 +192,7 @@ private:
     }
 
     bool rest() {
-        if (!isAllowed(f.txtWBS, true))
+        if (!mayHold(f.txtWBS, true))
             return false;
         Prod made;
         if (f.chkRecurring->isTicked() && (!made.GetRecord(f.txtProduct->text()) || made.Recurring == 0))

@@ -261,7 +261,7 @@ bool frmScheduleEdit::mayHaveWorked(const sche &order) const {
         return false;
     }
     return !startMoves || first == periods.size() ||
-           confirmsLostPieces(stored, periods, first, order.Started);
+           mayLosePieces(stored, periods, first, order.Started);
 }
 
 bool frmScheduleEdit::insertOrder() {

@@ -31,7 +31,7 @@ std::optional<QDateTime> momentOf(const ui::TextBox *date, const ui::TextBox *ti
     }
 }
 
-bool isRight(ui::TextBox *box, int type) {
+bool mayUse(ui::TextBox *box, int type) {
     if (IsValidValue(box->text(), type))
         return true;
     modGUI_Uti::SafeSetFocus(box);
@@ -39,8 +39,8 @@ bool isRight(ui::TextBox *box, int type) {
     return false;
 }
 
-bool isEmptyOrRight(ui::TextBox *box, int type) {
-    return box->text().isEmpty() || isRight(box, type);
+bool mayUseOrOmit(ui::TextBox *box, int type) {
+    return box->text().isEmpty() || mayUse(box, type);
 }
 
 void completeTime(ui::TextBox *box) {
@@ -154,10 +154,10 @@ void frmViewSchedule::RefreshMng(const QString &machine, const QString &stamp) {
 // The first thing that is wrong gets the focus, and the person is told.
 bool frmViewSchedule::ValidateDateBoxes(DateCheck purpose) {
     const bool isMoment = purpose != OfSearch;
-    if (isMoment && !isRight(txtDateFrom, DateValue))
+    if (isMoment && !mayUse(txtDateFrom, DateValue))
         return false;
     if (!txtDateFrom->text().isEmpty()) {
-        if (!isRight(txtDateFrom, DateValue))
+        if (!mayUse(txtDateFrom, DateValue))
             return false;
         completeTime(txtTimeFrom);
         const auto start = momentOf(txtDateFrom, txtTimeFrom);
@@ -168,14 +168,14 @@ bool frmViewSchedule::ValidateDateBoxes(DateCheck purpose) {
         }
     }
     if (isMoment) {
-        if (!isRight(txtTimeFrom, TimeWithSecondsValue))
+        if (!mayUse(txtTimeFrom, TimeWithSecondsValue))
             return false;
     } else {
-        if (!isEmptyOrRight(txtTimeFrom, TimeValue) || !isEmptyOrRight(txtDateTo, DateValue))
+        if (!mayUseOrOmit(txtTimeFrom, TimeValue) || !mayUseOrOmit(txtDateTo, DateValue))
             return false;
         if (!txtDateTo->text().isEmpty())
             completeTime(txtTimeTo);
-        if (!isEmptyOrRight(txtTimeTo, TimeValue))
+        if (!mayUseOrOmit(txtTimeTo, TimeValue))
             return false;
     }
     const int state = orderStates::chosen(cmbStatus);

@@ -347,7 +347,7 @@ bool frmViewSchedule::mayStartAt(int selected, const QString &start) const {
     if (then && then->Status == Scst::Working &&
         VarnekLan::ShowMessage(u"OrderPeriodOverlap_03"_s) != VarnekLan::Yes)
         return false;
-    return confirmsLostPieces(m_periods->order, periods, selected, start);
+    return mayLosePieces(m_periods->order, periods, selected, start);
 }
 
 bool frmViewSchedule::writeStart(int selected, const QString &start) {
@@ -397,7 +397,7 @@ QList<OrderPeriod> frmViewSchedule::workGained(int selected, const QString &form
 }
 
 void frmViewSchedule::recalculate(const QList<OrderPeriod> &work) {
-    if (work.isEmpty() || !confirmsBooking(work, m_periods->order.OrderId))
+    if (work.isEmpty() || !mayBook(work, m_periods->order.OrderId))
         return;
     const ui::WaitCursor wait(this);
     for (const OrderPeriod &booked : work) {

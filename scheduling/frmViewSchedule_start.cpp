@@ -118,7 +118,7 @@ bool frmViewSchedule::StatusChange::begin(Changing &one, const modGUI_Uti::StopA
     bool hasStopped = false;
     const auto stop = [&] {
         takeCounts(one);
-        hasStopped = others && isStillSame(one) && stopOthers(one, *others);
+        hasStopped = others && mayStillChange(one) && stopOthers(one, *others);
         if (hasStopped)
             trace(one, 130);
         return hasStopped || !others;

@@ -56,7 +56,7 @@ bool frmViewSchedule::ScheSetStatus(int status, const QString &caption) {
 }
 
 void frmViewSchedule::StatusChange::run() {
-    if (!isClockTrusted())
+    if (!mayTrustClock())
         return;
     for (const int row : m_window.m_orders.markedRows()) {
         if (!check(row))
@@ -75,7 +75,7 @@ void frmViewSchedule::StatusChange::run() {
 // --- Before the first change
 
 // Every change is stamped with it.
-bool frmViewSchedule::StatusChange::isClockTrusted() const {
+bool frmViewSchedule::StatusChange::mayTrustClock() const {
     constexpr int mostDays = 7;
     const QDateTime opened = program().link.lastOpened;
     return !opened.isValid() || opened.secsTo(Regional::SafeNow()) <= mostDays * 24 * 3600 ||
@@ -161,7 +161,7 @@ bool frmViewSchedule::StatusChange::mayStartTogether() const {
 }
 
 // Questions take their time, and there are other terminals.
-bool frmViewSchedule::StatusChange::isStillSame(const Changing &one) const {
+bool frmViewSchedule::StatusChange::mayStillChange(const Changing &one) const {
     sche now;
     if (now.GetRecordById(one.order.Id) && now.Status == one.order.Status && now.Id_Mach() == one.machine)
         return true;
@@ -199,7 +199,7 @@ frmViewSchedule::StatusChange::namesOf(const sche &order, const QList<OtherOrder
 
 void frmViewSchedule::StatusChange::change(Changing &one) {
     m_hasLaunched = false;
-    if (!isConfirmed(one) || !isStillSame(one))
+    if (!mayChange(one) || !mayStillChange(one))
         return;
     one.stamp = modMain::PresentStamp(one.machine);
     if (m_status == Scst::Cancelled)
@@ -209,7 +209,7 @@ void frmViewSchedule::StatusChange::change(Changing &one) {
     trace(one, 40);
     StatusAnswer answer = ask(one);
     while (stopsOthers(answer, one.stopping)) { // they have started since the question
-        if (!isConfirmed(one) || !isStillSame(one))
+        if (!mayChange(one) || !mayStillChange(one))
             return;
         one.stamp = modMain::PresentStamp(one.machine);
         answer = ask(one);
@@ -261,14 +261,14 @@ void frmViewSchedule::StatusChange::takeCounts(const Changing &one) const {
         WaitForProductionDump(one.machine, true);
 }
 
-bool frmViewSchedule::StatusChange::isConfirmed(Changing &one) const {
+bool frmViewSchedule::StatusChange::mayChange(Changing &one) const {
     if (m_status == Scst::Paused)
         return true;
     if (m_status == Scst::Cancelled)
         return VarnekLan::ShowMessage(u"CancelOrderConfirm"_s, one.order.OrderId + otherMachine(one)) ==
                VarnekLan::Yes;
     if (m_status != Scst::Working) // few people can take it back
-        return isMeant(one);
+        return mayStop(one);
     // The orders that have just started with it have no results yet, and need none.
     const bool startsWithOthers = m_started.value(one.machine) > 0;
     const sche &order = one.order;
@@ -286,7 +286,7 @@ bool frmViewSchedule::StatusChange::isConfirmed(Changing &one) const {
     return confirmed;
 }
 
-bool frmViewSchedule::StatusChange::isMeant(const Changing &one) const {
+bool frmViewSchedule::StatusChange::mayStop(const Changing &one) const {
     const QString figures = quantityText(one.order.Id_Prod, one.order.Qt) + u" / "_s +
                             quantityText(one.order.Id_Prod, one.order.Target);
     return VarnekLan::ShowMessage(u"ActionOrderConfirm"_s, m_caption,

@@ -34,15 +34,15 @@ private:
         QString record;         // with which it has started
     };
 
-    bool isClockTrusted() const;
+    bool mayTrustClock() const;
     bool check(int row);
     bool askNextDueDate(Changing &one) const;
     bool mayStartTogether() const;
-    bool isStillSame(const Changing &one) const;
+    bool mayStillChange(const Changing &one) const;
 
     void change(Changing &one);
-    bool isConfirmed(Changing &one) const;
-    bool isMeant(const Changing &one) const;
+    bool mayChange(Changing &one) const;
+    bool mayStop(const Changing &one) const;
     QString otherMachine(const Changing &one) const;
     struct StartNames {
         QString starting;

@@ -69,7 +69,7 @@ bool frmViewSchedule::StatusChange::recordStop(Changing &one) {
     const bool needsTimeSheet = !program().options.AllowOnWithFAIs || !program().link.isHeard;
     // Who can't say which stop begins isn't asked for it.
     if (needsTimeSheet && !CurrentPerson().HasRole(Pers::RecordsTimeUsages)) {
-        const bool isSure = wasConfirmed || isMeant(one);
+        const bool isSure = wasConfirmed || mayStop(one);
         one.stamp = modMain::PresentStamp(one.machine);
         return isSure;
     }

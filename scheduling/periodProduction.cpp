@@ -157,7 +157,7 @@ QString quantityText(const QString &product, double quantity) {
     return modCommon::FormatNumberText(quantity, inPercent);
 }
 
-bool confirmsLostPieces(const sche &order, const QList<Scst> &periods, qsizetype moved,
+bool mayLosePieces(const sche &order, const QList<Scst> &periods, qsizetype moved,
                         const QString &start) {
     const Scst &period = periods[moved];
     const bool hasWorked = std::any_of(periods.begin(), periods.begin() + moved, [&](const Scst &before) {
@@ -181,7 +181,7 @@ bool confirmsLostPieces(const sche &order, const QList<Scst> &periods, qsizetype
                                                quantityText(order.Id_Prod, lost)) == VarnekLan::Yes;
 }
 
-bool confirmsBooking(const QList<OrderPeriod> &periods, const QString &orderId) {
+bool mayBook(const QList<OrderPeriod> &periods, const QString &orderId) {
     QMap<std::pair<QString, QString>, double> lost; // by order and product
     for (const OrderPeriod &period : periods) {
         for (const Made &made : madeForOthers(period)) {

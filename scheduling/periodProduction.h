@@ -19,10 +19,10 @@ QString quantityText(const QString &product, double quantity);
 
 // When a period of the order begins later, what was made before doesn't count any more, unless it had worked
 // at the machine before. Asks the person whether that is meant.
-bool confirmsLostPieces(const sche &order, const QList<Scst> &periods, qsizetype moved, const QString &start);
+bool mayLosePieces(const sche &order, const QList<Scst> &periods, qsizetype moved, const QString &start);
 
 // Asks the person before pieces are booked to the order, and tells which other orders lose some.
-bool confirmsBooking(const QList<OrderPeriod> &periods, const QString &orderId);
+bool mayBook(const QList<OrderPeriod> &periods, const QString &orderId);
 
 // The ERP system takes back what was reported there for other orders. Stops at the first that it refuses.
 // Never within a transaction.

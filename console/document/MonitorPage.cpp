@@ -181,7 +181,7 @@ void MonitorPage::enableCommands() {
 
 // Changes
 
-bool MonitorPage::isValid() {
+bool MonitorPage::mayAccept() {
     const auto fault = ValidateMonitor(m_document);
     if (!fault)
         return true;
@@ -225,7 +225,7 @@ bool MonitorPage::store(const std::function<bool()> &steps) {
 
 // One without a number is new. The number of what was written, else 0.
 int MonitorPage::write(const Moni &former) {
-    if (!isValid())
+    if (!mayAccept())
         return 0;
     const Moni monitor = m_entries->entered(former);
     int id = monitor.Id;

@@ -39,7 +39,7 @@ private:
     void modify();
     void remove();
     void beginNew();
-    bool isValid();
+    bool mayAccept();
     int write(const Moni &former);
     bool store(const std::function<bool()> &steps);
 

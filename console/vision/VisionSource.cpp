@@ -142,8 +142,8 @@ bool VisionSource::refuse(ui::Widget *entry, const QString &message) {
     return false;
 }
 
-bool VisionSource::isValid() {
-    return isSourceValid() && std::ranges::all_of(m_sizes, [this](const Size &size) {
+bool VisionSource::mayAccept() {
+    return mayUseSource() && std::ranges::all_of(m_sizes, [this](const Size &size) {
                return VarnekUtiCommon::IsValidValue(size.box->text(), VarnekUtiCommon::DigitsValue) ||
                       refuse(size.box, u"Field is not correct."_s);
            });
@@ -157,7 +157,7 @@ Visi VisionSource::entered() const {
 }
 
 void VisionSource::save() {
-    if (!isValid() ||
+    if (!mayAccept() ||
         ui::messageBox(u"Save changes?"_s, ui::YesNoButtons + ui::QuestionIcon) != ui::AnswerYes)
         return;
     QList<Viar> areas;
@@ -178,7 +178,7 @@ void VisionSource::save() {
 // The preview
 
 void VisionSource::openPreview() {
-    if (!isValid() || CheckImagesPath(*m_session))
+    if (!mayAccept() || CheckImagesPath(*m_session))
         return;
     const ui::WaitCursor waiting(this);
     closePreview(); // of a camera that could not be connected

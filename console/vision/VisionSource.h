@@ -38,7 +38,7 @@ protected:
     virtual bool findSources() { return true; }
     virtual void showSource(const QString &stored) = 0; // may throw after showing another one
     virtual QString source() const = 0;
-    virtual bool isSourceValid() = 0;
+    virtual bool mayUseSource() = 0;
     virtual SnapShot *makePreview(const Visi &entered) = 0;
     // The preview is on the screen. False when it gets no pictures; the user knows it.
     virtual bool startCamera(const Visi & /*entered*/) { return true; }
@@ -52,7 +52,7 @@ private:
     void connectControls();
     void fill();
     Visi entered() const;
-    bool isValid(); // else the user is told
+    bool mayAccept(); // else the user is told
     void lockProcessSize(bool on);
     void openPreview();
     void closePreview();

@@ -39,7 +39,7 @@ void frmConfVision::showSource(const QString &stored) {
     lstDrivers->setListIndex(std::max(0, place));
 }
 
-bool frmConfVision::isSourceValid() {
+bool frmConfVision::mayUseSource() {
     return lstDrivers->listIndex() >= 0 || refuse(lstDrivers, u"A valid capture driver must be selected."_s);
 }
 

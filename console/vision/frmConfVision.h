@@ -15,7 +15,7 @@ private:
     bool findSources() override;
     void showSource(const QString &stored) override;
     QString source() const override { return QString::number(lstDrivers->listIndex()); }
-    bool isSourceValid() override;
+    bool mayUseSource() override;
     SnapShot *makePreview(const Visi &entered) override;
     bool startCamera(const Visi &entered) override;
     void WindowDestroyed() override;

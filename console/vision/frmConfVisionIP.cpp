@@ -14,7 +14,7 @@ frmConfVisionIP::frmConfVisionIP(std::shared_ptr<ServerSession> session, int mon
     txtIP->setMaxLength(15);
 }
 
-bool frmConfVisionIP::isSourceValid() {
+bool frmConfVisionIP::mayUseSource() {
     return VarnekUtiCommon::IsValidValue(txtIP->text(), VarnekUtiCommon::IpAddressValue) ||
            refuse(txtIP, u"A valid capture IP address must be typed."_s);
 }

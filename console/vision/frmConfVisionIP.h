@@ -12,7 +12,7 @@ public:
 private:
     void showSource(const QString &stored) override { txtIP->setText(stored); }
     QString source() const override { return txtIP->text(); }
-    bool isSourceValid() override;
+    bool mayUseSource() override;
     SnapShot *makePreview(const Visi &entered) override;
 
     ui::TextBox *txtIP = nullptr;

@@ -60,7 +60,7 @@ void EntryList::clear() const {
 }
 
 // Tells the person what is wrong.
-bool EntryList::isRight(const Entry &entry, bool isNew) {
+bool EntryList::mayTake(const Entry &entry, bool isNew) {
     const EntryRule &rule = entry.rule;
     const QString text = ui::getByName(*entry.control, u"Text"_s).toString().trimmed();
     const QString name = VarnekLan::TranslateText(QLatin1StringView(entry.name));
@@ -86,7 +86,7 @@ bool EntryList::isRight(const Entry &entry, bool isNew) {
 bool EntryList::check(const std::function<bool(qsizetype)> &isUnchanged) const {
     for (qsizetype i = 0; i < m_entries.size(); ++i) {
         const Entry &entry = m_entries[i];
-        if (!entry.name || isRight(entry, !isUnchanged || !isUnchanged(i)))
+        if (!entry.name || mayTake(entry, !isUnchanged || !isUnchanged(i)))
             continue;
         if (reveal)
             reveal(entry.control);

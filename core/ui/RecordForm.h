@@ -67,7 +67,7 @@ private:
         const char *name = nullptr; // text key; only boxes with one are checked
         EntryRule rule;
     };
-    static bool isRight(const Entry &entry, bool isNew);
+    static bool mayTake(const Entry &entry, bool isNew);
 
     QList<Entry> m_entries;
 };

@@ -161,7 +161,7 @@ private:
             return *typed;
         if (field.Inherits != 0 || m_request.force || m_request.isPlanned) {
             const QStringList inherited = m_request.inherits ? GetGenericValues(field.Var) : QStringList();
-            if (!inherited.value(0).isEmpty() && (!isOwn(field) || confirmsNewLot(field, inherited)))
+            if (!inherited.value(0).isEmpty() && (!isOwn(field) || mayBeOfLot(field, inherited)))
                 return inherited;
             if (!field.ValueTexts.isEmpty())
                 return field.ValueTexts;
@@ -174,7 +174,7 @@ private:
     }
 
     // The pieces go on with another lot, and only who has typed it knows whether their material does.
-    bool confirmsNewLot(const Field &field, const QStringList &lot) const {
+    bool mayBeOfLot(const Field &field, const QStringList &lot) const {
         const auto former = std::ranges::find(m_ownerBefore, field.Var, &Field::Var);
         const auto isOther = [&](const Field &one) {
             return one.hasValue() && modFields::comparable(one.ValueTexts) != modFields::comparable(lot);
@@ -390,7 +390,7 @@ static std::optional<QStringList> askFor(int index, const QStringList &texts,
 }
 
 // Then nobody knows what to ask for.
-static bool tellsUnread(const Answers &answers = {}) {
+static bool tellUnread(const Answers &answers = {}) {
     const bool isUnread = modFields::fieldsState().isUnread || !answers.areAll();
     if (isUnread)
         VarnekLan::ShowMessage(u"DatabaseAway"_s);
@@ -409,7 +409,7 @@ bool AskFields(const NewValuesRequest &request, EnteredValues &entered) {
         LoadGenericFields();
     }
     const Proposals proposals(request);
-    if (tellsUnread(answers))
+    if (tellUnread(answers))
         return false;
     bool hasAnswers = false; // a result that was kept no longer fits then
     for (int i = 0; i < modFields::fields().size(); ++i) {
@@ -500,7 +500,7 @@ static bool askAtEnd(const tsio &movement, QList<FinishAnswer> &answers) {
                                    .record = movement.Id,
                                    .kind = modFields::InputFields,
                                    .machine = movement.Machine()});
-    if (tellsUnread())
+    if (tellUnread())
         return false;
     for (const Field &field : std::as_const(modFields::fields())) {
         if (field.Mandat != AtEnd)

@@ -72,7 +72,7 @@ void makeRoom(Roster &wanted, const QStringList &present, const QString &person,
     }
 }
 
-bool fitsLimit(const InOutQuestion &question, const QString &now, const OperatorLimit &limit, Roster &wanted,
+bool mayBeIn(const InOutQuestion &question, const QString &now, const OperatorLimit &limit, Roster &wanted,
                bool &confirmed) {
     if (limit.persons == 0 || float(wanted.persons.size()) <= limit.persons)
         return true;
@@ -131,7 +131,7 @@ QHash<QString, QStringList> othersOf(const InOutQuestion &question, const QStrin
     return others;
 }
 
-bool wantsToLeave(const QString &person, const QStringList &machines) {
+bool mayLeave(const QString &person, const QStringList &machines) {
     const bool isMe = person == program().person.Id;
     const QString key = isMe ? u"AlrMachWorkRMe"_s : u"AlrMachWorkR"_s;
     const QString list = MachineListText(machines);
@@ -155,7 +155,7 @@ bool leaveOthers(const InOutQuestion &question, const QString &now, const Roster
         const QStringList machines = others.value(person);
         if (machines.isEmpty() || records.value(person.toUpper()).HasRole(Pers::WorksOnSeveralMachines))
             continue;
-        if (!wantsToLeave(person, machines))
+        if (!mayLeave(person, machines))
             return false;
     }
     return true;
@@ -177,7 +177,7 @@ bool decide(const InOutQuestion &question, const Roster &active, InOutDecision &
     const OperatorLimit limit = limitOf(question.machine, now);
     if (!CurrentPerson().HasRole(Pers::ExceedsOperatorLimit))
         decision.most = limit.persons;
-    if (!fitsLimit(question, now, limit, wanted, limitConfirmed) || !leaveOthers(question, now, wanted))
+    if (!mayBeIn(question, now, limit, wanted, limitConfirmed) || !leaveOthers(question, now, wanted))
         return false;
 
     Roster present;

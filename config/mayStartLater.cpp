@@ -1,4 +1,4 @@
-#include "config/confirmLaterStart.h"
+#include "config/mayStartLater.h"
 
 #include "core/common/VarnekUtiCommon.h"
 #include "core/lang/VarnekLan.h"
@@ -6,7 +6,7 @@
 
 using namespace Qt::StringLiterals;
 
-bool confirmsLaterStart(const QString &former, const QString &start) {
+bool mayStartLater(const QString &former, const QString &start) {
     return former >= std::min(start, VarnekUtiCommon::GetNowStamp()) ||
            VarnekLan::ShowMessage(u"FormerVersionEnds"_s, modMain::DateWithMidnight(start)) == VarnekLan::Yes;
 }

@@ -3,4 +3,4 @@
 #include <QString>
 
 // False: it has held already, and the person wants to keep that. Takes stamps.
-bool confirmsLaterStart(const QString &former, const QString &start);
+bool mayStartLater(const QString &former, const QString &start);
