@@ -104,12 +104,14 @@ private:
     };
     struct Changed {
         int rows = 0;
+        QStringList answered;
         QString elsewhere;       // the task that somebody else has changed
         bool mustReload = false; // there are others now
         bool isRefused = false;  // something is to be corrected first
     };
     void changeMarked(Change change);
     bool mayChangeAll(const QList<int> &rows) const;
+    bool mayTakeAnswers(const QList<int> &rows, const Change &change);
     bool mayChange(const ListedTask &task, Change &change);
     bool askClosingTime(Change &change);
     bool mayAnswer(int row, const Change &change);
@@ -120,7 +122,6 @@ private:
     void answerRow(int status);
     void start();
     QString nameOf(int row);
-    bool mayTakeAnswers(const Change &change);
     void reschedule();
     void deleteMarked();
     void tickPressed(int row, int column);
@@ -170,6 +171,7 @@ private:
     int m_scheme = -1; // of the colours in the list
     PictureLoader m_pictures;
 
+    QStringList m_justAnswered; // with the last change, here
     // Tasks that want to know who answers.
     QStringList m_waiting;
     Change m_waitingChange;

@@ -48,15 +48,6 @@ bool answers(const ListedTask &row, int status) {
     return row.control.Status != status;
 }
 
-// The person's own answer of just now, which nobody has approved, and without which the task isn't overdue.
-bool correctsOwnSlip(const ListedTask &row, int status) {
-    const Ctrl &control = row.control;
-    const QString lately = VarnekUtiCommon::StampAfter(VarnekUtiCommon::GetNowStamp(), -10 * 60);
-    const bool isOverdueAgain = status == Ctrl::Pending && row.isClosed();
-    return control.Id_Perf == program().person.Id && control.Modified > lately && control.Approvs.isEmpty() &&
-           !isOverdueAgain;
-}
-
 bool isInState(const QString &machine, const QString &timeUsage) {
     Tstu present;
     return present.GetStatusByTime(machine, modMain::PresentStamp(machine)) && present.Id_TU == timeUsage;
@@ -72,7 +63,7 @@ void frmAutoCont::changeMarked(Change change) {
         VarnekLan::ShowMessage(u"SelectInGrid"_s);
         return;
     }
-    if (m_isChanging || !takeTypedValue() || !mayChangeAll(rows))
+    if (m_isChanging || !takeTypedValue() || !mayChangeAll(rows) || !mayTakeAnswers(rows, change))
         return;
     m_waiting.clear();
     QStringList waiting;
@@ -131,6 +122,26 @@ bool frmAutoCont::mayChangeAll(const QList<int> &rows) const {
     if (isAnyOld)
         VarnekLan::ShowMessage(u"RecordArchived"_s);
     return !isAnyOld;
+}
+
+// Whoever starts, moves or answers an answered task takes it from who has answered and approved. What was
+// answered just now is corrected without a word.
+bool frmAutoCont::mayTakeAnswers(const QList<int> &rows, const Change &change) {
+    QStringList answered;
+    for (const int row : rows) {
+        const ListedTask &task = listed(row);
+        const Ctrl &control = task.control;
+        const bool stays =
+            change.kind == Change::Answer &&
+            (!answers(task, change.status) || !mayEnter(task) || m_justAnswered.contains(control.Id));
+        if (change.kind == Change::Approve || stays || !control.IsAnswered())
+            continue;
+        QStringList persons = QStringList(control.Id_Perf) + control.Approvs.split(u',', Qt::SkipEmptyParts);
+        persons.removeDuplicates();
+        answered << persons.join(u", "_s) + u": "_s + nameOf(row);
+    }
+    return answered.isEmpty() ||
+           VarnekLan::ShowMessage(u"AnswersWouldGo"_s, VarnekLan::FirstNames(answered)) == VarnekLan::Yes;
 }
 
 // May the person do this to the task? What is still to be known of the change is asked once for all.
@@ -217,6 +228,8 @@ bool frmAutoCont::RowChange(int row, const QString &person, const Change &change
         return false;
     }
     ++changed.rows;
+    if (isAnswered)
+        changed.answered << id;
     if (change.kind == Change::Move)
         task.colorRole = TaskUrgency(m_userTeams).roleOf(task.control, *task.task);
     showRow(row);
@@ -265,6 +278,8 @@ void frmAutoCont::setState(const QString &machine, const QString &timeUsage, Cha
 }
 
 void frmAutoCont::settle(const Change &change, const Changed &changed) {
+    if (changed.rows > 0)
+        m_justAnswered = changed.answered;
     // A second press would take the answer back.
     const auto tell = qScopeGuard([&] { changed.rows > 0 ? ui::tellContentReplaced() : void(); });
     if (change.kind == Change::Start && changed.rows > 0) {
@@ -305,9 +320,7 @@ void frmAutoCont::answerRow(int status) {
         mshAuto->setCellText(row, MarkColumn, u"1"_s);
         const int now = listed(row).control.Status == status ? int(Ctrl::Pending) : status;
         trace("RowModify", listed(row), u"marked as "_s + QString::number(now));
-        const Change change{.kind = Change::Answer, .status = now};
-        if (mayTakeAnswers(change))
-            changeMarked(change);
+        changeMarked({.kind = Change::Answer, .status = now});
     }
     ShowCardStatus(); // also after a refused answer
 }
@@ -341,10 +354,9 @@ void frmAutoCont::tickPressed(int row, int column) {
 void frmAutoCont::start() {
     const int position = cmbStatus->listIndex();
     constexpr int overdue = 5;
-    const Change change{.kind = Change::Start,
-                        .status = position == overdue ? int(Ctrl::Pending) : position - 1};
-    if (mayTakeStatus() && mayTakeAnswers(change))
-        changeMarked(change);
+    if (mayTakeStatus())
+        changeMarked(
+            {.kind = Change::Start, .status = position == overdue ? int(Ctrl::Pending) : position - 1});
 }
 
 bool frmAutoCont::mayTakeStatus() {
@@ -360,35 +372,12 @@ QString frmAutoCont::nameOf(int row) {
                                modMain::DateWithMidnight(listed(row).due()));
 }
 
-// Whoever starts, moves or answers an answered task takes it from who has answered and approved.
-bool frmAutoCont::mayTakeAnswers(const Change &change) {
-    if (m_isChanging || !takeTypedValue())
-        return false;
-    const QList<int> rows = markedRows();
-    QStringList answered;
-    for (const int row : rows) {
-        const ListedTask &task = listed(row);
-        const Ctrl &control = task.control;
-        const bool isTaken =
-            change.kind != Change::Answer ||
-            (answers(task, change.status) && mayEnter(task) && !correctsOwnSlip(task, change.status));
-        if (!control.IsAnswered() || !isTaken)
-            continue;
-        QStringList persons = QStringList(control.Id_Perf) + control.Approvs.split(u',', Qt::SkipEmptyParts);
-        persons.removeDuplicates();
-        answered << persons.join(u", "_s) + u": "_s + nameOf(row);
-    }
-    return mayChangeAll(rows) &&
-           (answered.isEmpty() ||
-            VarnekLan::ShowMessage(u"AnswersWouldGo"_s, VarnekLan::FirstNames(answered)) == VarnekLan::Yes);
-}
-
 void frmAutoCont::reschedule() {
     if (markedRows().isEmpty()) {
         VarnekLan::ShowMessage(u"SelectInGrid"_s);
         return;
     }
-    if (!mayTakeStatus() || !mayTakeAnswers({.kind = Change::Move}))
+    if (!mayTakeStatus())
         return;
     const QDateTime due = VarnekUtiCommon::StampToDate(listed(std::max(1, currentRow())).due());
     const auto newDue = questions::askDateTime(u"RepDueDate"_s, due, u"NewDateTime"_s);

@@ -272,6 +272,7 @@ bool frmAutoCont::mayEnter(const ListedTask &task) {
 
 void frmAutoCont::emptyList() {
     m_tasks.clear();
+    m_justAnswered.clear();
     m_waiting.clear();
     // Else a tick would also answer the task that the list chooses by itself.
     chkMultiselect->setValue(ui::CheckClear);

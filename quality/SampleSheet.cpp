@@ -85,16 +85,17 @@ void SampleSheet::insert(Place place, float value) {
     }
 }
 
-void SampleSheet::judgeBy(int col, const Meas &version) {
-    Meas &limits = m_columns[col].measure;
-    if (limits.LCL == version.LCL && limits.UCL == version.UCL)
+void SampleSheet::judgeBy(Meas version) {
+    const auto column = std::ranges::find(m_columns, version.Id_Meas(),
+                                          [](const Column &column) { return column.measure.Id_Meas(); });
+    if (column == m_columns.end())
         return;
-    const qint16 size = limits.SizeSb;
-    limits = version;
-    limits.SizeSb = size;
+    version.SizeSb = column->measure.SizeSb; // as the sheet was begun
+    column->measure = version;
     for (int row = 0; row < m_rows; ++row) {
-        Cell &cell = at({row, col});
-        cell.isMarked = !cell.issue.isEmpty() || (cell.value && limits.isOutOfControl(*cell.value));
+        Cell &cell = at({row, int(column - m_columns.begin())});
+        if (cell.value && cell.stored.former.Id.isEmpty())
+            cell.isMarked = !cell.issue.isEmpty() || version.isOutOfControl(*cell.value);
     }
 }
 

@@ -45,8 +45,8 @@ public:
     QString textAt(Place place) const;
 
     void insert(Place place, float value);
-    // Other limits may hold by now: the values are judged anew.
-    void judgeBy(int col, const Meas &version);
+    // Other limits may hold by now: new values are judged anew.
+    void judgeBy(Meas version);
     // The first cell without a value; none when the sheet is complete.
     Place nextEmpty(bool columnByColumn) const;
     bool isComplete() const { return m_rows > 0 && cols() > 0 && !has(nextEmpty(false)); }

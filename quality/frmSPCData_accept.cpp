@@ -53,13 +53,9 @@ bool frmSPCData::mayAddTo(const QString &moment) const {
 
 // By the limits that hold now; they may have begun after the first value.
 bool frmSPCData::mayStoreValues() {
-    for (int col = 0; col < m_sheet.cols(); ++col) {
-        Meas version;
-        const QString measure = m_sheet.measure(col).Id_Meas();
-        if (MeasSet::LoadOnMachine(QStringList{machine(), m_product, programId(), measure}.join(u'-'),
-                                   stamp(), version))
-            m_sheet.judgeBy(col, version);
-    }
+    for (const Meas &version :
+         MeasSet::InForce(MeasSet::LoadByProdProgProc(m_product, programId(), machine()), stamp()))
+        m_sheet.judgeBy(version);
     const SampleSheet::Question question = m_sheet.nextQuestion();
     if (question.kind == SampleSheet::Question::None)
         return true;

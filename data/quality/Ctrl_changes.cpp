@@ -53,9 +53,10 @@ static Ctrl held(const QString &id) {
     return rows.value(0);
 }
 
-static bool isAsRead(const Ctrl &read, const Ctrl &present) {
+// Its results belong to its task, and approvals that somebody hasn't seen aren't taken back.
+static bool isAsRead(const Ctrl &read, const Ctrl &present, const Ctrl &now = {}) {
     return read.Id == present.Id && read.Status == present.Status && read.MachDate == present.MachDate &&
-           read.Id_Task == present.Id_Task; // its fields belong to the task
+           read.Id_Task == present.Id_Task && (read.Approvs == present.Approvs || !now.Approvs.isEmpty());
 }
 
 // Of the results that were entered here, has nobody else entered one meanwhile? Or of all of them?
@@ -87,7 +88,8 @@ Ctrl::Stored Ctrl::Store(const std::function<void(Ctrl &present)> &change, QStri
             const qsizetype approved = now.Approvs.size();
             change(now);
             const bool approves = areShown && now.Approvs.size() > approved;
-            if (!isAsRead(*this, present) || ((hasResults || approves) && !areResultsAsRead(Id, approves))) {
+            if (!isAsRead(*this, present, now) ||
+                ((hasResults || approves) && !areResultsAsRead(Id, approves))) {
                 result = Stored::ChangedElsewhere;
                 return false;
             }

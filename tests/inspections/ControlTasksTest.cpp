@@ -431,11 +431,11 @@ TEST_F(ControlTasksTest, AnAnswerIsTakenBackKnowingly) {
     control<ui::ComboBox>(u"cmbStatus"_s).setListIndex(4);
     press(u"cmdSearch"_s);
     control<ui::ComboBox>(u"cmbStatus"_s).setListIndex(1);
-    willType({u"05/05/2030 08:30"_s});
     for (const auto &[button, reply] : {std::pair(u"cmdStart"_s, VarnekLan::No),
                                         {u"cmdRep"_s, VarnekLan::No},
                                         {u"cmdRep"_s, VarnekLan::Yes}}) {
         told.clear();
+        willType({u"05/05/2030 08:30"_s});
         answers = {reply};
         press(button);
         EXPECT_TRUE(told.value(0).contains(u"ADMIN, TWEBER: IM03-STOP"_s));
@@ -443,52 +443,44 @@ TEST_F(ControlTasksTest, AnAnswerIsTakenBackKnowingly) {
     }
 }
 
-// A tap on a tick is quickly made.
-TEST_F(ControlTasksTest, OthersKeepTheirAnswersUntilSomebodySaysSo) {
+// A tap on a tick is quickly made. The last one is corrected without a word, as long as nobody has approved
+// it.
+TEST_F(ControlTasksTest, AnswersStayUntilSomebodySaysSo) {
     database().run(u"UPDATE z9caut SET Proc=0;DELETE FROM z9cauf"_s);
-    QString answered = VarnekUtiCommon::GetNowStamp();
-    const auto tap = [&](const QString &person, const QString &approvals, int state) {
-        database().run(u"UPDATE z9ctrl SET Status=1,Id_Perf='%1',Approvs='%2',Modified='%3'"_s.arg(
-            person, approvals, answered));
-        open(0);
-        control<ui::ComboBox>(u"cmbStatus"_s).setListIndex(2);
-        press(u"cmdSearch"_s);
+    open(0);
+    const auto tap = [&](int state, int answer = VarnekLan::No) {
         told.clear();
-        markAll();
+        answers = {answer};
         emit control<AnswerBox>(u"chkStatus"_s, state).clicked();
         return told.join(u' ');
     };
-    EXPECT_EQ(tap(u"SHORVAT"_s, {}, 1), QString()) << "a slip";
-    EXPECT_EQ(states(), u"0,0"_s);
-    answers = {VarnekLan::No, VarnekLan::No, VarnekLan::Yes};
-    EXPECT_TRUE(tap(u"SHORVAT"_s, u"TWEBER"_s, 1).contains(u"SHORVAT, TWEBER: IM03-FIRST"_s));
-    EXPECT_TRUE(tap(u"JKELLER"_s, {}, 3).contains(u"JKELLER: IM03-FIRST"_s));
+    const auto choose = [&](int row) {
+        grid().setRow(row);
+        for (int other = 1; other < grid().rows(); ++other)
+            grid().setCellText(other, 19, other == row ? u"1"_s : u"0"_s);
+    };
+    tap(1);
+    EXPECT_EQ(tap(3) + tap(3) + tap(1), QString()) << "a slip";
+    EXPECT_EQ(states(), u"1,0"_s);
+    choose(2);
+    EXPECT_EQ(tap(1), QString());
+    choose(1);
+    EXPECT_TRUE(tap(1).contains(u"SHORVAT: IM03-FIRST"_s)) << "the second one was meant";
+    markAll();
+    EXPECT_TRUE(tap(3).contains(u"SHORVAT: IM03-FIRST"_s));
     EXPECT_EQ(states(), u"1,1"_s);
-    tap(u"JKELLER"_s, {}, 3);
-    EXPECT_EQ(states(), u"3,3"_s);
-    EXPECT_EQ(told.size(), 1) << "for both";
-    answers = {VarnekLan::No};
-    answered = u"20240301060000"_s;
-    EXPECT_TRUE(tap(u"SHORVAT"_s, {}, 1).contains(u"SHORVAT: IM03-FIRST"_s)) << "no slip any more";
-    EXPECT_EQ(states(), u"1,1"_s);
-}
-
-// Another answer leaves it answered; without one it would be overdue again.
-TEST_F(ControlTasksTest, OnesOwnLateAnswerIsCorrectedWithoutAWord) {
-    database().run(
-        u"UPDATE z9caut SET Proc=0,EvM=60;DELETE FROM z9cauf;DELETE FROM z9ctrl WHERE Id<>'1';"
-        "UPDATE z9ctrl SET Status=1,Id_Perf='ADMIN',Modified='%1',MachDate='IM0320200101000000'"_s.arg(
-            VarnekUtiCommon::GetNowStamp()));
-    logOn(u"ADMIN"_s);
-    ASSERT_TRUE(window.ShowIn(u"1"_s, nullptr));
-    willType({u"05/05/2024 08:30"_s});
-    emit control<AnswerBox>(u"chkStatus"_s, 3).clicked();
-    EXPECT_EQ(told, QStringList());
-    EXPECT_EQ(states(), u"3"_s);
-    answers = {VarnekLan::No};
-    emit control<AnswerBox>(u"chkStatus"_s, 3).clicked();
-    EXPECT_EQ(told.size(), 1);
-    EXPECT_EQ(states(), u"3"_s);
+    tap(3, VarnekLan::Yes);
+    markAll();
+    EXPECT_EQ(tap(2), QString());
+    EXPECT_EQ(states(), u"2,2"_s);
+    choose(1);
+    database().run(u"UPDATE z9ctrl SET Approvs='TWEBER'"_s);
+    EXPECT_EQ(tap(2), texts(u"ChangedElsewhere"_s));
+    database().run(u"UPDATE z9ctrl SET Id_Perf='JKELLER'"_s);
+    control<ui::ComboBox>(u"cmbStatus"_s).setListIndex(3);
+    press(u"cmdSearch"_s);
+    EXPECT_TRUE(tap(2).contains(u"JKELLER, TWEBER: IM03-FIRST"_s));
+    EXPECT_EQ(states(), u"2,2"_s);
 }
 
 // The fields that it needs stand in the task that it belongs to now.
