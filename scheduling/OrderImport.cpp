@@ -13,8 +13,10 @@
 #include "data/order/Scsc.h"
 #include "data/people/Pers.h"
 #include "platform/regional.h"
+#include "scheduling/orderChanges.h"
 #include "scheduling/scheduleTimes.h"
 
+#include <QLocale>
 #include <QRegularExpression>
 
 using namespace Qt::StringLiterals;
@@ -83,6 +85,30 @@ const QHash<FileColumn, QByteArrayList> mayBeEmpty{
     {Priority, {"WBS"}},
 };
 
+QChar separatorOf(const QString &number) {
+    return number.contains(u'.') ? u'.' : u',';
+}
+
+// 1.100 may be 1.1 or 1100.
+QStringList numbersIn(const QString &text) {
+    QStringList all;
+    for (const QString &number : {text, modMain::asThousands(text)}) {
+        if (const auto value = localform::toNumber(number))
+            all << localform::numberText(*value);
+    }
+    return all;
+}
+
+bool isDayFor(const QString &cell, const QString &numbers) {
+    static const QRegularExpression two(uR"(^(\d{1,2})[-./](\d{1,2})$)"_s),
+        dayOfMonth(uR"(^(\d{1,2})\W+(\p{L})\p{L}+\W*$)"_s); // spreadsheets shorten months in their own way
+    const auto day = dayOfMonth.match(cell), exported = two.match(numbers);
+    return day.hasMatch() && day.captured(1).toInt() == exported.captured(1).toInt() &&
+           QLocale::system()
+               .standaloneMonthName(exported.captured(2).toInt(), QLocale::ShortFormat)
+               .startsWith(day.captured(2), Qt::CaseInsensitive);
+}
+
 // As the file's heading calls it.
 QString titleOf(FileColumn field) {
     return VarnekLan::TranslateText(u"pgrtSchedule"_s).section(u',', field + 1, field + 1);
@@ -98,6 +124,8 @@ struct OrderImport::Row {
     Prod product;
     std::optional<Mach> machine;
     sche order;
+    sche original = {};        // for which the row was exported
+    QStringList exported = {}; // its cells
 
     QString &operator[](FileColumn field) { return fields[field]; }
     bool isOn(FileColumn field) const { return Regional::CSafeDbl(fields[field]) == 1; }
@@ -148,9 +176,54 @@ QMultiHash<QString, QString> OrderImport::keys(const QStringList &rows) {
     return keys;
 }
 
-QString OrderImport::withZeros(const QString &imported, const QString &stored) {
-    static const QRegularExpression zeros(uR"(^0+(?=\d+$))"_s);
-    return QString(stored).remove(zeros) == imported ? stored : imported;
+// What looks like a value becomes one: 0045 comes back as 45, 1.100 as 1100, 12,50 as 12,5, 1.2 as 01. Feb
+// and -3 mm as #NAME?. Dates lose their seconds, and letters of another code page are lost.
+bool OrderImport::isSame(const QString &cell, const QString &exported, bool isNumber) {
+    const auto isRead = [](QChar read, QChar written) {
+        return read == written || read == QChar::ReplacementCharacter;
+    };
+    if (std::ranges::equal(cell, exported, isRead) || isDayFor(cell, exported))
+        return true;
+    if (const auto read = localform::toDate(cell), moment = localform::toDate(exported); read && moment) {
+        const QString stamp = DateToStamp(*moment);
+        return orderChanges::withSeconds(DateToStamp(*read), stamp) == stamp;
+    }
+    static const QRegularExpression formula(u"^[-+=@]"_s), typedZeros(uR"(^0\d|[.,]\d*0$)"_s);
+    if (cell.startsWith(u'#') && exported.contains(formula))
+        return true;
+    if (!isNumber && cell.contains(typedZeros)) // 1.10 isn't 1.1
+        return false;
+    const QStringList meant = numbersIn(exported);
+    return std::ranges::any_of(numbersIn(cell),
+                               [&](const QString &number) { return meant.contains(number); });
+}
+
+// What a spreadsheet has only written in another way is unchanged.
+void OrderImport::restore(Row &row) {
+    if (!row.isExported())
+        return;
+    const sche::Row original = m_originalOf(row.key());
+    row.original = original.order;
+    if (original.order.Id.isEmpty())
+        return;
+    static const QStringList formats = sche::GridColumns(true).split(u',').mid(1);
+    row.exported = original.text(sche::All).split(u'\t').mid(1);
+    for (qsizetype i = 0; i < columns; ++i) {
+        QString &cell = row.fields[i];
+        const bool isNumber = formats[i].endsWith("NR"_L1);
+        if (cell == row.exported[i] || !isSame(cell, row.exported[i], isNumber))
+            continue;
+        if (const QString thousands = modMain::asThousands(cell); isNumber && !thousands.isEmpty())
+            m_partsThousands.insert(separatorOf(cell), thousands == row.exported[i]);
+        cell = row.exported[i];
+    }
+}
+
+void OrderImport::learnNumbers(const QStringList &rows) {
+    for (const QString &text : rows) {
+        if (Row row{.fields = text.split(u'\t')}; row.fields.size() >= columns)
+            restore(row);
+    }
 }
 
 std::optional<ImportedOrder> OrderImport::read(const QString &text, QString &fault) {
@@ -158,8 +231,10 @@ std::optional<ImportedOrder> OrderImport::read(const QString &text, QString &fau
     row.refuseIf(row.fields.size() < columns,
                  VarnekLan::GetMessageText(u"CSVIncorrectColumns"_s, QString::number(columns)));
     QByteArrayList untold = row.isGood() ? row.untold() : QByteArrayList();
-    if (row.isGood())
+    if (row.isGood()) {
+        restore(row);
         check(row);
+    }
     if (!row.isGood()) {
         fault = row.reason.trimmed() + u' ' + row.fields.join(u';');
         return {};
@@ -177,6 +252,7 @@ std::optional<ImportedOrder> OrderImport::read(const QString &text, QString &fau
                                   .productDescription = row.product.DescByLang(CurrentPerson().Lang),
                                   .inPercent = row.product.InPct != 0}};
     const int shift = row.shift();
+    imported.original = row.original;
     imported.key = row.key();
     if (imported.wasExported)
         imported.changed = std::max(row.stamp(Created), row.stamp(Changed));
@@ -201,12 +277,6 @@ void OrderImport::check(Row &row) {
 }
 
 void OrderImport::checkPlace(Row &row) {
-    const sche stored = row.isExported() ? m_stored.value(row.key().toUpper()) : sche();
-    for (const auto &[field, code] :
-         {std::pair(LineId, stored.Id_Line), std::pair(MachineId, stored.Id_Mach()),
-          std::pair(ProductId, stored.Id_Prod), std::pair(TimeUsage, stored.Id_TU),
-          std::pair(Reference, stored.Ref)})
-        row[field] = withZeros(row[field], code);
     const QString number = inCapitals(row[OrderAndOperation].trimmed());
     row.refuseIf(number.isEmpty(), OrderAndOperation);
     row.refuseIf(CommPort::ForbiddenChars(number), OrderAndOperation, forbidden());
@@ -214,7 +284,7 @@ void OrderImport::checkPlace(Row &row) {
     if (!row.isGood())
         return;
     // Behind the operation nothing counts. Numbers of the plan may hold further dashes.
-    row.order.OrderId = row.isExported() ? withZeros(number, stored.OrderId) : number.section(u'-', 0, 1);
+    row.order.OrderId = row.isExported() ? number : number.section(u'-', 0, 1);
     const QString line = row[LineId].trimmed();
     if (!m_lines.contains(line)) {
         Line area;
@@ -281,25 +351,29 @@ void OrderImport::checkDates(Row &row) {
     }
 }
 
-// Spreadsheets write 1600 pieces as 1.600, and 1.6 kg as well. What the order has already is no question.
-void OrderImport::ungroup(QString &number, double stored) {
+// Spreadsheets write 1600 pieces as 1.600, and 1.6 kg as well.
+void OrderImport::ungroup(Row &row, int field) {
+    QString &number = row.fields[field];
     const QString thousands = modMain::asThousands(number);
-    const auto isStored = [&](const QString &text) {
-        return qFuzzyCompare(Regional::CSafeSng(text), float(stored));
-    };
-    if (thousands.isEmpty() || isStored(number))
+    if (thousands.isEmpty() || number == row.exported.value(field))
         return;
-    std::optional<bool> &isGrouping = number.contains(u'.') ? m_pointGroups : m_commaGroups;
-    if (!isStored(thousands) && !isGrouping)
-        isGrouping =
+    const QChar separator = separatorOf(number);
+    const bool isClear = !localform::toNumber(number); // 1.600.000
+    if (!isClear && !m_partsThousands.contains(separator))
+        m_partsThousands[separator] =
             VarnekLan::ShowMessage(u"ThousandsInFile"_s, number.trimmed(), thousands) == VarnekLan::Yes;
-    if (isStored(thousands) || *isGrouping)
+    if (isClear || m_partsThousands[separator])
         number = thousands;
 }
 
 void OrderImport::checkNumbers(Row &row) {
     const bool inPercent = row.product.InPct != 0;
     const int type = inPercent ? PercentValue : NumberValue;
+    ungroup(row, CycleTime);
+    if (!inPercent) {
+        ungroup(row, Target);
+        ungroup(row, CycleQuantity);
+    }
     row.refuseIf(!IsValidValue(row[Target], type), Target);
     if (inPercent) {
         for (const FileColumn field : {Quantity, Target, CycleQuantity}) {
@@ -314,12 +388,6 @@ void OrderImport::checkNumbers(Row &row) {
     if (!row.isGood())
         return;
     sche &order = row.order;
-    const sche stored = row.isExported() ? m_stored.value(row.key().toUpper()) : sche();
-    ungroup(row[CycleTime], stored.CycleT);
-    if (!inPercent) {
-        ungroup(row[Target], stored.Target);
-        ungroup(row[CycleQuantity], stored.CycleQ);
-    }
     order.Target = Regional::CSafeDbl(row[Target]);
     order.CycleT = Regional::CSafeSng(row[CycleTime]);
     order.CycleQ = Regional::CSafeSng(row[CycleQuantity]);

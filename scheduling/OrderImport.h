@@ -5,9 +5,12 @@
 #include "data/order/Prod.h"
 #include "scheduling/OrderPlanner.h"
 
+#include <functional>
+
 struct ImportedOrder {
     PlannedOrder planned;
-    QString key; // by which other rows of the file call it
+    sche original = {}; // for which the row was exported, as it is now; an empty one: there is none
+    QString key;        // by which other rows of the file call it
     QStringList predecessors;
     QList<int> linkTypes;       // one for each
     bool wasExported = false;   // with the whole plan, where several may be parts of one order
@@ -21,30 +24,34 @@ public:
     // An exported list has so many. Plants also have lists of their own: whoever adds a column reads both.
     static constexpr int columns = 34;
 
-    // stored: the orders for which rows were exported, by their keys in capitals.
-    explicit OrderImport(const QHash<QString, sche> &stored) : m_stored(stored) {}
+    // original: the order for which a row was exported, by its key.
+    explicit OrderImport(std::function<sche::Row(const QString &key)> original)
+        : m_originalOf(std::move(original)) {}
 
     // The orders that an exported list names as its own, and the numbers that it gives them.
     static QMultiHash<QString, QString> keys(const QStringList &rows);
-    // Spreadsheets write 0045 as 45 once they open a file of their own: that is the stored text.
-    static QString withZeros(const QString &imported, const QString &stored);
+    // Nobody has changed the cell, though a spreadsheet may have written it in its own way.
+    static bool isSame(const QString &cell, const QString &exported, bool isNumber = false);
+    // Unchanged numbers tell how the file writes thousands, and spare a question.
+    void learnNumbers(const QStringList &rows);
     // Nothing: the fault tells why not, and shows the row. With an order it names times that were left out.
     std::optional<ImportedOrder> read(const QString &row, QString &fault);
 
 private:
     struct Row;
+    void restore(Row &row);
     void check(Row &row);
     void checkPlace(Row &row);
     void checkProduct(Row &row);
     void checkDates(Row &row);
     void checkNumbers(Row &row);
-    void ungroup(QString &number, double stored);
+    void ungroup(Row &row, int field);
     void checkTexts(Row &row);
     void estimate(Row &row);
 
-    const QHash<QString, sche> m_stored;
-    std::optional<bool> m_pointGroups, m_commaGroups; // thousands, as people have said
-    QHash<QString, Line> m_lines;                     // an empty one: there is none with a description
+    const std::function<sche::Row(const QString &key)> m_originalOf;
+    QHash<QChar, bool> m_partsThousands; // point and comma, as far as the file or people have told
+    QHash<QString, Line> m_lines;        // an empty one: there is none with a description
     QHash<QString, std::optional<Mach>> m_machines;
     QHash<QString, std::optional<Prod>> m_products;
 };

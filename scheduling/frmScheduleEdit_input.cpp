@@ -169,7 +169,8 @@ void frmScheduleEdit::confirmThousands(Measure &quantity) const {
     const QString typed = quantity.box->text(), thousands = modMain::asThousands(typed);
     if (m_mode == View || m_inPercent || typed == quantity.shown || thousands.isEmpty())
         return;
-    const bool isMeant = VarnekLan::ShowMessage(u"ThousandsMeant"_s, typed, thousands) == VarnekLan::Yes;
+    const bool isMeant = !localform::toNumber(typed) ||
+                         VarnekLan::ShowMessage(u"ThousandsMeant"_s, typed, thousands) == VarnekLan::Yes;
     quantity.show(Regional::CSafeDbl(isMeant ? thousands : typed), 1, AllDecimals);
 }
 

@@ -259,8 +259,11 @@ class frmSchedule::FileImport {
 public:
     FileImport(frmSchedule &form, const QStringList &rows, bool replaces)
         : f(form), m_replaces(replaces), m_named(OrderImport::keys(rows)),
-          m_originals(record::loadByIds<sche>(m_named.uniqueKeys())), m_reader(m_originals) {
+          m_originals(record::loadByIds<sche>(m_named.uniqueKeys())),
+          m_links(Scsc::PredecessorsOf(m_named.uniqueKeys())),
+          m_reader([this](const QString &key) { return originalOf(key); }) {
         requireAnswer();
+        m_reader.learnNumbers(rows);
         for (const sche::Row &row : f.m_orders.rows())
             m_shown << inCapitals(row.order.OrderId);
     }
@@ -285,7 +288,7 @@ private:
     const sche *lockedFor(const Former &former, const ImportedOrder &row) const;
     bool isAsImported(const sche &order) const;
     bool isThere(const QString &id) const;
-    sche originalOf(const ImportedOrder &row) const;
+    sche::Row originalOf(const QString &id) const;
     void followMachine(ImportedOrder &row) const;
     void takeStandard(ImportedOrder &row) const;
     void checkStandard(const sche &order, const sche &former);
@@ -298,6 +301,7 @@ private:
     const bool m_replaces;
     const QMultiHash<QString, QString> m_named; // orders that have a row of their own, with its numbers
     const QHash<QString, sche> m_originals;     // the same, as they are stored
+    const QHash<QString, QList<Scsc>> m_links;  // for which they wait
     OrderImport m_reader;
     QSet<QString> m_shown;                            // numbers
     QSet<QString> m_deleted;                          // orders that are not to come back
@@ -356,7 +360,7 @@ static bool changes(const ImportedOrder &row, const sche &order) {
 // Somebody has made or changed the order after that moment.
 static bool isLaterWork(const sche &order, const QString &moment) {
     const QString &last = order.Modified.isEmpty() ? order.Created : order.Modified;
-    return orderChanges::withSeconds(moment, last) < last;
+    return moment < last;
 }
 
 static bool isWorkOfOthers(const sche &order) {
@@ -378,7 +382,7 @@ bool frmSchedule::FileImport::take(const QString &text, const QString &place, QS
     const QString orderId = row->planned.order.OrderId;
     Former *const former = m_replaces ? &formerOf(m_renumbered.value(row->key, orderId)) : nullptr;
     if (const sche *locked = former ? lockedFor(*former, *row) : nullptr) {
-        if (changes(*row, originalOf(*row))) // lists that were exported have rows of orders that run, too
+        if (changes(*row, row->original)) // lists that were exported have rows of orders that run, too
             faults << place + (locked->Status >= Scst::Working
                                    ? VarnekLan::GetMessageText(u"ImportLeavesOrder"_s, orderId,
                                                                Scst::StatusText(locked->Status))
@@ -481,11 +485,10 @@ void frmSchedule::FileImport::findDeleted() {
     requireAnswer();
     QSet<QString> deleted;
     for (const auto &[id, number] : m_named.asKeyValueRange()) {
-        if (isThere(id) || m_deleted.contains(id))
-            continue;
         const Former &present = formerOf(number);
-        if (!present.locked.isEmpty() || !std::ranges::all_of(present.left, isNamed))
-            continue; // there is another one in its place
+        if (isThere(id) || m_deleted.contains(id) ||
+            !std::ranges::all_of(present.left + present.locked, isNamed))
+            continue; // there may be another one in its place
         names << number;
         deleted << id;
     }
@@ -500,9 +503,9 @@ void frmSchedule::FileImport::findRenumbered() {
     QStringList names;
     QHash<QString, QString> renumbered;
     for (const QString &id : m_named.uniqueKeys()) {
-        const QString former = inCapitals(originalOf({.key = id, .wasExported = true}).OrderId);
-        const QString present = OrderImport::withZeros(m_named.value(id), former);
-        if (m_named.count(id) != 1 || !isThere(id) || present == former || present.isEmpty())
+        const QString former = inCapitals(originalOf(id).order.OrderId), present = m_named.value(id);
+        if (m_named.count(id) != 1 || !isThere(id) || OrderImport::isSame(present, former) ||
+            present.isEmpty())
             continue;
         names << former + u" → "_s + present;
         renumbered.insert(id, former);
@@ -547,12 +550,13 @@ void frmSchedule::FileImport::findReplaced(const QString &orderId, Former &forme
     }
 }
 
-// A row that was exported stands for its own order, another one for all that have its number.
+// A row that was exported stands for its own order, another one for all of its number that have none.
 const sche *frmSchedule::FileImport::lockedFor(const Former &former, const ImportedOrder &row) const {
-    if (former.locked.isEmpty() || !row.wasExported || !isThere(row.key))
-        return former.locked.isEmpty() ? nullptr : &former.locked.first();
-    const auto own = std::ranges::find(former.locked, row.key, &sche::Id);
-    return own == former.locked.end() ? nullptr : &*own;
+    const bool hasOwn = row.wasExported && isThere(row.key);
+    const auto locked = std::ranges::find_if(former.locked, [&](const sche &order) {
+        return hasOwn ? order.Id == row.key : !m_named.contains(order.Id);
+    });
+    return locked == former.locked.end() ? nullptr : &*locked;
 }
 
 // Nobody has changed it since a file was imported.
@@ -565,10 +569,15 @@ bool frmSchedule::FileImport::isThere(const QString &id) const {
     return f.m_orders.rowOf(id) >= 0 || (m_originals.contains(id.toUpper()) && !f.m_pending.isDeleted(id));
 }
 
-// The order that the row was exported for, as the planner sees it. An empty one: there is none any more.
-sche frmSchedule::FileImport::originalOf(const ImportedOrder &row) const {
-    const int shown = row.wasExported ? f.m_orders.rowOf(row.key) : -1;
-    return shown >= 0 ? f.m_orders.order(shown) : m_originals.value(row.key.toUpper());
+// As the planner sees it. An empty one: there is none any more.
+sche::Row frmSchedule::FileImport::originalOf(const QString &id) const {
+    if (const int shown = f.m_orders.rowOf(id); shown >= 0)
+        return f.m_orders.at(shown);
+    sche::GridRows stored;
+    const sche order = m_originals.value(id.toUpper());
+    const QList<Scsc> links = m_links.value(id.toUpper());
+    order.InsGrdRec({}, f.m_orders.sortColumn(), stored, &links);
+    return stored.rows.value(0);
 }
 
 static void describePlace(PlannedOrder &planned) {
@@ -582,7 +591,7 @@ static void describePlace(PlannedOrder &planned) {
 // Somebody may have put the machine into another area since the list was exported, or chosen another machine.
 void frmSchedule::FileImport::followMachine(ImportedOrder &row) const {
     sche &order = row.planned.order;
-    const sche original = originalOf(row);
+    const sche &original = row.original;
     const bool hasMoved = original.Id_Mach() != order.Id_Mach();
     if (order.Id_Mach().isEmpty() || (!hasMoved && original.Id_Line == order.Id_Line) ||
         LiMa::MachineBelongsToLine(true, order.Id_Mach(), order.Id_Line))
@@ -626,7 +635,7 @@ static void takeUntold(const sche &former, ImportedOrder &row) {
 // The cycle in the list is that of the former machine and product, unless somebody has changed it, too.
 void frmSchedule::FileImport::takeStandard(ImportedOrder &row) const {
     sche &order = row.planned.order;
-    const sche original = originalOf(row);
+    const sche &original = row.original;
     const bool isFormer = !original.Id.isEmpty() && hasOtherStandard(order, original) &&
                           qFuzzyCompare(original.CycleT, order.CycleT) &&
                           qFuzzyCompare(original.CycleQ, order.CycleQ);
@@ -691,11 +700,11 @@ bool frmSchedule::FileImport::import(ImportedOrder &row, const std::optional<sch
     }
     if (replaced)
         planned.order.Status = replaced->Status;
-    const sche original = originalOf(row);
+    const sche &original = row.original;
     const bool isPart = m_replaces && original.OrderId == planned.order.OrderId;
-    planned.belongings.fields = modGUI_Uti::FieldsToCopy(
-        original, planned.order.Id_Prod, f.m_pending.belongingsOf(row.key).fields,
-        isPart ? modGUI_Uti::CopyOf::Part : modGUI_Uti::CopyOf::Order);
+    planned.belongings.fields =
+        modGUI_Uti::FieldsToCopy(original, planned.order.Id_Prod, f.m_pending.belongingsOf(row.key).fields,
+                                 isPart ? modGUI_Uti::CopyOf::Part : modGUI_Uti::CopyOf::Order);
     if (!f.InsertNew(planned))
         return false;
     if (replaced)

@@ -1,10 +1,8 @@
 #include "scheduling/scheduleCsv.h"
-#include "core/common/VarnekUtiCommon.h"
 #include "core/lang/VarnekLan.h"
 #include "data/order/sche.h"
 #include "platform/codepage.h"
 
-#include <QRegularExpression>
 #include <QSaveFile>
 #include <QStringDecoder>
 
@@ -29,7 +27,11 @@ QString textOf(const QByteArray &bytes) {
 
 class CsvReader {
 public:
-    explicit CsvReader(const QString &text) : m_text(text) {}
+    explicit CsvReader(const QString &text) : m_text(text) {
+        // Spreadsheets may also part at commas what they have read with semicolons.
+        const QString titles = text.section(u'\n', 0, 0);
+        m_separator = titles.contains(u',') && !titles.contains(u';') ? u',' : u';';
+    }
     bool atEnd() const { return m_at >= m_text.size(); }
 
     QString row() {
@@ -38,7 +40,7 @@ public:
             QString field = isQuoted() ? quoted() : QString();
             field += plain();
             fields << field.replace(u'\t', u' ');
-        } while (take(u';'));
+        } while (take(m_separator));
         take(u'\r');
         take(u'\n');
         return fields.join(u'\t');
@@ -63,20 +65,16 @@ private:
         return -1;
     }
     QString quoted() {
-        const bool isKept = take(u'=');
+        take(u'=');
         const qsizetype from = m_at + 1, end = closing(from);
         m_at = end + 1;
-        const QString text = m_text.mid(from, end - from).replace("\"\""_L1, "\""_L1);
-        CsvReader inner(text); // ="..." may stand in quotes itself
-        if (isKept || !text.startsWith(u'=') || !inner.isQuoted())
-            return text;
-        const QString kept = inner.quoted();
-        return inner.atEnd() ? kept : text;
+        return m_text.mid(from, end - from).replace("\"\""_L1, "\""_L1);
     }
     // Up to the end of the field. Single quotes go, doubled ones count as one.
     QString plain() {
         QString field;
-        for (; !atEnd() && !u";\r\n"_s.contains(m_text[m_at]); ++m_at) {
+        for (; !atEnd() && m_text[m_at] != m_separator && m_text[m_at] != u'\r' && m_text[m_at] != u'\n';
+             ++m_at) {
             if (m_text[m_at] != u'"')
                 field += m_text[m_at];
             else if (m_text.mid(m_at, 2) == "\"\""_L1)
@@ -86,37 +84,23 @@ private:
     }
 
     const QString &m_text;
+    QChar m_separator;
     qsizetype m_at = 0;
 };
-
-QString inQuotes(const QString &text) {
-    return u'"' + QString(text).replace(u"\""_s, u"\"\""_s) + u'"';
-}
-
-// Spreadsheets change what looks like a number, a date or a formula: 0045, 1.10, 1/2, 3E5. They keep ="0045".
-// Other programs don't read that, so 0045300-10 stays as it is: no date has five digits together.
-QString keptText(const QString &text) {
-    static const QRegularExpression value(uR"(^\s*([-+=@]|[.,\d](\P{L}|[eE])*$))"_s),
-        unchanged(uR"(^(0|[1-9]\d{0,14}|(?=.*\d{5})\d+(-\d+)+)$)"_s);
-    const bool isChanged = value.match(text).hasMatch() && !unchanged.match(text).hasMatch() &&
-                           !VarnekUtiCommon::IsValidValue(text, VarnekUtiCommon::DateTimeWithSecondsValue);
-    return isChanged ? u'=' + inQuotes(text) : text;
-}
 
 } // namespace
 
 QStringList modGUI_Uti::ScheduleRowsToCsv(const QStringList &rows) {
     const QStringList titles = VarnekLan::TranslateText(u"pgrtSchedule"_s).split(u',');
     const QStringList formats = sche::GridColumns(true).split(u',');
-    // Some spreadsheets part fields at commas, too.
-    static const QRegularExpression separators(u"[;,\\r\\n]"_s);
     const auto line = [&](const QStringList &cells) {
         QStringList fields;
         for (qsizetype col = 1; col < titles.size(); ++col) {
-            const QString format = formats.value(col), cell = cells.value(col);
-            const QString field = format.endsWith("NR"_L1) ? cell : keptText(cell);
-            const bool isText = format.endsWith("AL"_L1) && field == cell;
-            fields << (isText || field.contains(separators) ? inQuotes(field) : field);
+            QString cell = cells.value(col);
+            // Some spreadsheets part fields at commas, too.
+            const bool isQuoted =
+                formats.value(col).right(2).startsWith(u'A') || cell.contains(u',') || cell.contains(u';');
+            fields << (isQuoted ? u'"' + cell.replace("\""_L1, "\"\""_L1) + u'"' : cell);
         }
         return fields.join(u';');
     };

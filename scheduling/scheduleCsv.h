@@ -4,7 +4,7 @@
 
 namespace modGUI_Uti {
 
-// Texts of rows (sche::RecordForGrid), behind a line of titles. What only looks like a value becomes ="...".
+// Texts of rows (sche::RecordForGrid), behind a line of titles.
 QStringList ScheduleRowsToCsv(const QStringList &rows);
 // Replaces the file. False when it can't be written as a whole.
 bool WriteLinesToFile(const QString &path, const QStringList &lines, QString *error = nullptr);

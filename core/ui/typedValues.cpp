@@ -48,9 +48,9 @@ void GetValueTypeText(int type) {
 }
 
 QString asThousands(const QString &number) {
-    static const QRegularExpression oneGroup(uR"(^([1-9]\d{0,2})[.,](\d{3})$)"_s);
-    const auto grouped = oneGroup.match(number.trimmed());
-    return grouped.captured(1) + grouped.captured(2);
+    static const QRegularExpression groups(uR"(^[1-9]\d{0,2}([.,])\d{3}(\1\d{3})*((?!\1)[.,]\d+)?$)"_s);
+    const auto grouped = groups.match(number.trimmed());
+    return grouped.captured().remove(grouped.captured(1));
 }
 
 } // namespace modMain

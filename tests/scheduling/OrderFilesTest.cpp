@@ -152,7 +152,7 @@ TEST_F(OrderFilesTest, AChangedFileChangesTheOrders) {
     file.close();
     text.replace(";60;", ";30;")
         .replace("05/01/2030 08:00:00", "05/01/2030 07:00:00")
-        .replace("\"a,b\";\"=\"\"1,0\"\"\"", "\"a\";1");
+        .replace("\"a,b\";\"1,0\"", "\"a\";1");
     ASSERT_TRUE(file.open(QIODevice::WriteOnly));
     file.write(text);
     file.close();
@@ -184,8 +184,8 @@ TEST_F(OrderFilesTest, APartThatWasDeletedComesAsANewOrder) {
     EXPECT_EQ(database().run(u"SELECT COUNT(*) FROM z9sche WHERE OrderId='WO-7-10'"_s), u"2\n"_s);
 }
 
-// The same file may be changed and imported again: only what others have done since stands against it. Who has
-// changed the plan himself reads that the file undoes it.
+// The same file may be changed and imported again: only what others have done since stands against it. Who
+// has changed the plan himself reads that the file undoes it.
 TEST_F(OrderFilesTest, WhatOthersHaveChangedSinceStaysAndIsNamed) {
     exportPlan();
     changeFile([](QString &text) { text.replace(u";60;"_s, u";30;"_s).replace(u";1000000;"_s, u";5;"_s); });
@@ -194,8 +194,7 @@ TEST_F(OrderFilesTest, WhatOthersHaveChangedSinceStaysAndIsNamed) {
     importPlan();
     EXPECT_EQ(database().run(u"SELECT Target FROM z9sche WHERE Id IN ('a','d') ORDER BY Id"_s), u"30\n7\n"_s);
     EXPECT_EQ(messages.texts.filter(u"GROß高-10"_s).size(), 1) << messages.texts.join(u'|').toStdString();
-    EXPECT_TRUE(messages.texts.contains(
-        VarnekLan::GetMessageText(u"FileUndoesChanges"_s, u"WO-7-10"_s)));
+    EXPECT_TRUE(messages.texts.contains(VarnekLan::GetMessageText(u"FileUndoesChanges"_s, u"WO-7-10"_s)));
 }
 
 // Who changes the same file each morning has not undone anything.
@@ -278,47 +277,92 @@ TEST_F(OrderFilesTest, ARowDoesNotTakeThePlaceOfWhatOthersHaveMadeSince) {
     EXPECT_EQ(messages.texts.filter(u"GROß高-10"_s).size(), 1) << messages.texts.join(u'|').toStdString();
 }
 
-TEST_F(OrderFilesTest, SecondsThatASpreadsheetLeavesOutStay) {
-    exportPlan();
-    const QString before = plan();
-    changeFile([](QString &text) {
-        text.replace(QRegularExpression(uR"((\d\d/\d\d/\d{4} \d\d:\d\d):\d\d)"_s), u"\\1"_s);
-    });
-    importPlan();
-    EXPECT_EQ(plan(), before);
+TEST_F(OrderFilesTest, OnlyWhatPeopleHaveChangedIsAnotherText) {
+    const struct {
+        const char *exported, *cell;
+        bool isSame;
+    } cases[] = {
+        {"0045300", "45300", true},
+        {"45300", "0045300", false},
+        {"0045300", "45301", false},
+        {"1.100", "1100", true},
+        {"1.1", "1.10", false},
+        {"1.1", "1100", false},
+        {"12,50", "12,5", true},
+        {"1,0", "1", true},
+        {"0,1", "1", false},
+        {"12345678901234567890", "1,23456789012346E+019", true},
+        {"4006381333931", "4006381333932", false},
+        {"05/01/2030 08:00:15", "05.01.2030 08:00", true},
+        {"05/01/2030 08:00:15", "05.01.2030 08:01", false},
+        {"1.2", "01. Feb", true},
+        {"1.2", "02. Feb", false},
+        {"1.2", "01. Mar", false},
+        {"12/3", "12 Pcs", false},
+        {"- mould", "#NAME?", true},
+        {"mould", "#2", false},
+        {"Gehäuse", "Geh\xEF\xBF\xBDuse", true}, // read in another code page
+        {"WO-7", "", false},
+    };
+    for (const auto &[exported, cell, isSame] : cases)
+        EXPECT_EQ(OrderImport::isSame(QString::fromUtf8(cell), QString::fromUtf8(exported)), isSame)
+            << exported << " as " << cell;
+    EXPECT_TRUE(OrderImport::isSame(u"1.234.500,0"_s, u"1234500"_s, true));
+    EXPECT_TRUE(OrderImport::isSame(u"0:30"_s, u"0:30:00"_s, true));
 }
 
-// When it opens a file that it has saved itself.
-TEST_F(OrderFilesTest, ZerosThatASpreadsheetLeavesOutStay) {
+// As a German spreadsheet writes what it has opened.
+TEST_F(OrderFilesTest, APlanThatASpreadsheetHasSavedChangesNothing) {
     database().run(u"INSERT INTO z9prod (Id,Desc_en,Recurring) VALUES ('0815','高',1);"
-                   "UPDATE z9sche SET OrderId='0045300',Ref='0004711',Id_Prod='0815' WHERE Id='d'"_s);
+                   "UPDATE z9sche SET OrderId='0045300',Ref='0004711',Id_Prod='0815',Comment='12,50',"
+                   "WBS='1.100' WHERE Id='d'"_s);
+    const auto save = [](QString &text) {
+        static const QList<std::pair<QString, QString>> changes{
+            {u"\"0045300\""_s, u"45300"_s}, {u"\"0004711\""_s, u"4711"_s}, {u"0815"_s, u"815"_s},
+            {u"\"12,50\""_s, u"12,5"_s},    {u"\"1.100\""_s, u"1100"_s},   {u"\"1,0\""_s, u"1"_s}};
+        for (const auto &[exported, cell] : changes) {
+            EXPECT_TRUE(text.contains(exported)) << exported.toStdString();
+            text.replace(exported, cell);
+        }
+        text.replace(QRegularExpression(uR"((\d\d)/(\d\d)/(\d{4} \d\d:\d\d):\d\d)"_s), u"\\1.\\2.\\3"_s);
+    };
     exportPlan();
     const QString before = plan();
-    changeFile([](QString &text) {
-        for (const QString &code : {u"0045300"_s, u"0004711"_s, u"0815"_s})
-            text.replace(u"=\"%1\""_s.arg(code), QString::number(code.toInt()));
-    });
+    changeFile(save);
     importPlan();
     EXPECT_EQ(plan(), before);
     EXPECT_EQ(messages.texts.size(), 1) << messages.texts.join(u'|').toStdString();
 }
 
-// Others see 1600 as 1.600, and nobody has changed it. 1.250 may be kilograms.
+// 1.250 may be kilograms: other numbers tell, or the planner does.
 TEST_F(OrderFilesTest, ASpreadsheetMayPutPointsBetweenTheThousands) {
-    database().run(u"UPDATE z9sche SET Target=1600 WHERE Id='a'"_s);
-    exportPlan();
-    changeFile(
-        [](QString &text) { text.replace(u";1600;"_s, u";1.600;"_s).replace(u";40.5;"_s, u";1.250;"_s); });
-    for (const int answer : {VarnekLan::No, VarnekLan::Yes}) {
-        database().run(u"UPDATE z9sche SET Target=40.5 WHERE Id='b'"_s);
-        press(u"cmdSearch"_s);
+    const struct {
+        double target; // of an order that nobody has changed
+        QString cell;
+        int answer;
+        const char *targets;
+    } cases[] = {{60, u"60"_s, VarnekLan::No, "60\n1.25\n"},
+                 {60, u"60"_s, VarnekLan::Yes, "60\n1250\n"},
+                 {1600, u"1.600"_s, 0, "1600\n1250\n"},
+                 {1.6, u"1.600"_s, 0, "1.6\n1.25\n"},
+                 {1234567, u"1.234.567"_s, 0, "1234567\n1250\n"}};
+    for (const auto &[target, cell, answer, targets] : cases) {
+        database().run(
+            u"UPDATE z9sche SET Target=IF(Id='a',%1,40.5) WHERE Id IN ('a','b')"_s.arg(target, 0, 'g', 9));
+        exportPlan();
+        changeFile([&](QString &text) {
+            text.replace(u";%1;"_s.arg(target, 0, 'g', 9), u';' + cell + u';')
+                .replace(u";40.5;"_s, u";1.250;"_s);
+        });
         messages.texts.clear();
         messages.answers = {VarnekLan::No, answer};
         form.ImportCsvFile(path);
+        EXPECT_EQ(messages.texts.filter(u"1250"_s).size(), answer == 0 ? 0 : 1)
+            << messages.texts.join(u'|').toStdString();
         press(u"cmdApply"_s);
-        EXPECT_EQ(messages.texts.filter(u"1250"_s).size(), 1) << messages.texts.join(u'|').toStdString();
-        EXPECT_EQ(database().run(u"SELECT Target FROM z9sche WHERE Id IN ('a','b') ORDER BY Id"_s),
-                  answer == VarnekLan::Yes ? u"1600\n1250\n"_s : u"1600\n1.25\n"_s);
+        EXPECT_EQ(
+            database().run(u"SELECT Target FROM z9sche WHERE Id IN ('a','b') ORDER BY Id"_s).toStdString(),
+            targets);
     }
 }
 
@@ -383,19 +427,28 @@ TEST_F(OrderFilesTest, WhatOthersHaveDeletedComesBackOnlyWhenThePlannerWantsIt) 
 
 TEST_F(OrderFilesTest, WhatIsHistoryStaysThere) {
     exportPlan();
-    database().run(u"INSERT INTO z9sche_h SELECT * FROM z9sche WHERE Id='d';DELETE FROM z9sche WHERE Id='d'"_s);
+    database().run(
+        u"INSERT INTO z9sche_h SELECT * FROM z9sche WHERE Id='d';DELETE FROM z9sche WHERE Id='d'"_s);
     importPlan();
     EXPECT_EQ(messages.texts.size(), 1) << messages.texts.join(u'|').toStdString();
     EXPECT_EQ(database().run(u"SELECT COUNT(*) FROM z9sche"_s), u"3\n"_s);
 }
 
 TEST_F(OrderFilesTest, PartsChangeBesideOneThatRuns) {
-    database().run(u"UPDATE z9sche SET Status=2,Started='20240101080000' WHERE Id='b'"_s);
+    database().run(u"UPDATE z9sche SET OrderId='X-1' WHERE Id IN ('a','b');"
+                   "UPDATE z9sche SET Status=2,Started='20240101080000' WHERE Id='b'"_s);
     exportPlan();
     changeFile([](QString &text) { text.replace(u";60;"_s, u";30;"_s); });
     importPlan();
     EXPECT_EQ(database().run(u"SELECT Target FROM z9sche WHERE Id IN ('a','b') ORDER BY Id"_s),
               u"30\n40.5\n"_s)
+        << messages.texts.join(u'|').toStdString();
+    // They come back, too, and others are added.
+    database().run(u"DELETE FROM z9sche WHERE Id='a'"_s);
+    changeFile([](QString &text) { text += ownRow(u"X-1"_s).join(u';').replace(u";30;"_s, u";50;"_s); });
+    importPlan();
+    EXPECT_EQ(database().run(u"SELECT Target FROM z9sche WHERE OrderId='X-1' ORDER BY 1"_s),
+              u"30\n40.5\n50\n"_s)
         << messages.texts.join(u'|').toStdString();
 }
 

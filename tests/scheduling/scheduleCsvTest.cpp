@@ -3,7 +3,6 @@
 #include "tests/support/Texts.h"
 
 #include <QFile>
-#include <QRegularExpression>
 #include <QTemporaryDir>
 #include <gtest/gtest.h>
 
@@ -26,7 +25,7 @@ protected:
 TEST_F(ScheduleCsvTest, ReadsFieldsAsSpreadsheetsWriteThem) {
     const std::pair<const char *, const char *> cases[] = {
         {"=\"A\";\"B\"\"x\"\"\";;\"\";5", "A\tB\"x\"\t\t\t5"},
-        {"\"=\"\"1,0\"\"\";\"=\"\"1\"\"+1\"", "1,0\t=\"1\"+1"},
+        {"A,\"12,5\",x", "A\t12,5\tx"},
         {"\"one; two\";3", "one; two\t3"},
         {"5\" pipe;\"open", "5 pipe\topen"},
         {"\"two\r\nlines\";x", "two\r\nlines\tx"},
@@ -41,37 +40,21 @@ TEST_F(ScheduleCsvTest, ReadsFieldsAsSpreadsheetsWriteThem) {
     read({});
 }
 
-// Also where commas part fields, too.
-TEST_F(ScheduleCsvTest, SpreadsheetsKeepWhatOnlyLooksLikeAValue) {
-    useTexts();
-    QStringList cells(sche::ColumnCount);
-    cells[sche::ColOrderId] = u"0045"_s;
-    cells[sche::ColTarget] = u"17,5"_s;
-    cells[sche::ColPlanned] = u"05/01/2030 08:00:00"_s;
-    cells[sche::ColComment] = u"12,50"_s;
-    cells[sche::ColRef] = u"0045300-10"_s; // no date
-    cells[sche::ColId] = u"20300105T1"_s;
-    cells[sche::ColWBS] = u"1.10"_s;
-    cells[sche::ColLinkTypes] = u"1,0"_s;
-    const QString line = modGUI_Uti::ScheduleRowsToCsv({cells.join(u'\t')}).value(1);
-    const QStringList fields = line.split(u';').filter(QRegularExpression(u"\\d"_s));
-    EXPECT_EQ(fields.join(u' ').toStdString(), R"x(="0045" "17,5" "05/01/2030 08:00:00" "=""12,50""" "0045300-10" ="1.10" )x"
-                                               R"x("20300105T1" "=""1,0""")x");
-    EXPECT_EQ(read(line.toUtf8()).value(0), cells.mid(1, sche::ColLinkTypes).join(u'\t'));
-}
-
 TEST_F(ScheduleCsvTest, WritesWhatItCanReadAgain) {
     useTexts();
     QStringList cells(sche::ColumnCount);
     cells[sche::ColLink] = u"left out"_s;
     cells[sche::ColOrderId] = u"0045-10"_s;
     cells[sche::ColComment] = u"Mould \"F\"; new"_s;
-    cells[sche::ColTarget] = u"1200"_s;
+    cells[sche::ColTarget] = u"17,5"_s;
+    cells[sche::ColLinkTypes] = u"1,0"_s;
     for (const QString &product : {u"Gehäuse"_s, u"泵壳"_s}) {
         cells[sche::ColProdDesc] = product;
         const QStringList lines = modGUI_Uti::ScheduleRowsToCsv({cells.join(u'\t')});
         ASSERT_EQ(lines.size(), 2);
         EXPECT_TRUE(lines[0].startsWith(u"\"Area\";"_s)) << lines[0].toStdString();
+        // Some spreadsheets part fields at commas, too.
+        EXPECT_TRUE(lines[1].contains(u";\"17,5\";"_s) && lines[1].endsWith(u";\"1,0\""_s));
         EXPECT_TRUE(modGUI_Uti::WriteLinesToFile(path, lines));
         QStringList rows;
         EXPECT_TRUE(modGUI_Uti::ReadCsvFile(path, rows));
