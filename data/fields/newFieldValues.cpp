@@ -457,32 +457,39 @@ bool hasOwnValue(const Field &material, const FieldSet &pieces) {
                                                                  modFields::comparable(material.ValueTexts));
 }
 
+static bool insertValue(const NewValuesRequest &request, const Field &field, const QString &text) {
+    PrFi value;
+    value.Id = modCommon::MakeUniqueName(program().device.CurrentDeviceId);
+    value.MachDate = request.machDate;
+    value.Id2 = request.record;
+    value.Id_Field = field.Id;
+    value.Val = request.values == u"CtFi" ? modFields::resultText(text, field.FType) : text;
+    value.Id_Author = program().person.Id;
+    value.Created = GetNowStamp();
+    ChangeRecord insertion = ChangeRecord::insert(request.values);
+    record::addValues(insertion, value);
+    return VarnekCom::SendChange(u"New "_s + request.values + u' ' + value.Id, insertion);
+}
+
 bool InsertFieldValues(const NewValuesRequest &request, const EnteredValues &entered) {
     if (request.reload)
         modFields::LoadOwnerFieldDefs(request.definitions, request.owner, request.owner2, request.kind,
                                       WithoutStamp(request.machDate));
     if (modFields::fieldsState().isUnread)
         return false;
-    for (int i = 0; i < modFields::fields().size(); ++i) {
-        const Field &field = modFields::fields()[i];
-        const QStringList texts = modFields::answerFor(field, entered).value_or(QStringList(field.Values));
-        for (const QString &text : texts) {
-            PrFi value;
-            value.Id = modCommon::MakeUniqueName(program().device.CurrentDeviceId);
-            value.MachDate = request.machDate;
-            value.Id2 = request.record;
-            value.Id_Field = field.Id;
-            value.Val = request.values == u"CtFi" ? modFields::resultText(text, field.FType) : text;
-            value.Id_Author = program().person.Id;
-            value.Created = GetNowStamp();
-            ChangeRecord insertion = ChangeRecord::insert(request.values);
-            record::addValues(insertion, value);
-            if (!VarnekCom::SendChange(u"New "_s + request.values + u' ' + value.Id, insertion))
+    const auto insertAll = [&] {
+        for (int i = 0; i < modFields::fields().size(); ++i) {
+            const Field &field = modFields::fields()[i];
+            const QStringList texts =
+                modFields::answerFor(field, entered).value_or(QStringList(field.Values));
+            if (!std::ranges::all_of(texts,
+                                     [&](const QString &text) { return insertValue(request, field, text); }))
                 return false;
+            modFields::SetFieldValues(i, texts);
         }
-        modFields::SetFieldValues(i, texts);
-    }
-    return true;
+        return true;
+    };
+    return modFields::fields().isEmpty() || runInTransaction(insertAll);
 }
 
 bool ReplaceFieldValues(const NewValuesRequest &request, const EnteredValues &entered) {

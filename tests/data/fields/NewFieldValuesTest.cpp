@@ -90,7 +90,9 @@ TEST_F(NewFieldValuesTest, FormerValuesStayWhenANewOneIsRefused) {
     define({.Id2 = u"P1"_s, .Order = 2, .Var = u"NOTE"_s, .FType = 4});
     store(u"V1"_s, u"NEW"_s, u"P1.LOT"_s, u"L7"_s);
     const FieldAnswer lot{u"P1.LOT"_s, u"LOT"_s, {u"L8"_s}};
-    EXPECT_FALSE(ReplaceFieldValues(request, {lot, {u"P1.NOTE"_s, u"NOTE"_s, {QString(1100, u'x')}}}));
+    const EnteredValues tooLong{lot, {u"P1.NOTE"_s, u"NOTE"_s, {QString(1100, u'x')}}};
+    EXPECT_FALSE(InsertFieldValues(request, tooLong));
+    EXPECT_FALSE(ReplaceFieldValues(request, tooLong));
     EXPECT_THAT(stored(u"NEW"_s), ElementsAre(u"P1.LOT=L7"_s));
     EXPECT_TRUE(ReplaceFieldValues(request, {lot, {u"P1.NOTE"_s, u"NOTE"_s, {u"wet"_s}}}));
     EXPECT_THAT(stored(u"NEW"_s), ElementsAre(u"P1.LOT=L8"_s, u"P1.NOTE=wet"_s));
