@@ -21,6 +21,10 @@ void insertSorted(QList<AutoPlanner::Period> &periods, const AutoPlanner::Period
     periods.insert(place, period);
 }
 
+bool isSame(const QString &machine, const QString &other) {
+    return machine.compare(other, Qt::CaseInsensitive) == 0;
+}
+
 QString textOf(const QList<int> &sequence) {
     QStringList numbers;
     for (const int task : sequence)
@@ -45,20 +49,36 @@ QHash<QString, AutoPlanner::MachineTimes> AutoPlanner::timesFrom(const QStringLi
     return times;
 }
 
-AutoPlanner::AutoPlanner(qint64 start, const QHash<QString, MachineTimes> &times, const QList<Task> &tasks)
-    : m_start(start), m_times(times), m_tasks(tasks), m_random(quint32(tasks.size())) {}
+void AutoPlanner::Earliest::waitFor(const Period &other, int link) {
+    const bool hasToBegin = link == Scsc::StartToStart || link == Scsc::StartToFinish;
+    qint64 &bound = link == Scsc::FinishToFinish || link == Scsc::StartToFinish ? end : start;
+    bound = std::max(bound, hasToBegin ? other.start : other.end);
+}
 
-bool AutoPlanner::waits(const QList<Task> &tasks, int task, int other) {
-    QList<int> before{task};
-    for (qsizetype i = 0; i < before.size(); ++i) {
-        for (const int predecessor : tasks[before[i]].predecessors) {
-            if (predecessor == other)
-                return true;
-            if (!before.contains(predecessor))
-                before << predecessor;
+AutoPlanner::AutoPlanner(qint64 start, const QHash<QString, MachineTimes> &times, const QList<Task> &tasks)
+    : m_start(start), m_times(times), m_tasks(tasks), m_random(quint32(tasks.size())) {
+    for (int i = 0; i < int(tasks.size()); ++i) {
+        if (tasks[i].hasPlace())
+            m_standing.insert(i, awaitedBy(tasks, i));
+    }
+}
+
+QList<int> AutoPlanner::awaitedBy(const QList<Task> &tasks, int task) {
+    QList<int> awaited;
+    for (qsizetype next = -1; next < awaited.size(); ++next) {
+        for (const Predecessor &one : tasks[next < 0 ? task : awaited[next]].predecessors) {
+            if (!awaited.contains(one.task))
+                awaited << one.task;
         }
     }
-    return false;
+    return awaited;
+}
+
+bool AutoPlanner::hasCircle(const QList<Task> &tasks) {
+    int task = 0;
+    while (task < tasks.size() && !awaitedBy(tasks, task).contains(task))
+        ++task;
+    return task < tasks.size();
 }
 
 // --- Sequences
@@ -113,8 +133,9 @@ void AutoPlanner::add(const QList<int> &sequence) {
         const Placed &placed = plan.tasks[i];
         if (m_tasks[i].due != 0)
             plan.secondsLate += std::max<qint64>(0, placed.end - m_tasks[i].due);
-        lastEnd = std::max(lastEnd, placed.end);
-        plan.movedTasks += placed.machine.compare(m_tasks[i].machine, Qt::CaseInsensitive) != 0;
+        if (!m_tasks[i].hasPlace())
+            lastEnd = std::max(lastEnd, placed.end);
+        plan.movedTasks += !isSame(placed.machine, m_tasks[i].machine);
     }
     constexpr qint64 longest = 1'000'000'000; // seconds of a plan
     plan.lateAndEnd = plan.secondsLate * longest + std::min(lastEnd - m_start, longest - 1);
@@ -124,26 +145,48 @@ void AutoPlanner::add(const QList<int> &sequence) {
 
 // --- Places
 
-// Where it ends soonest. What it waits for is placed before it; a loop counts as if it were none.
+// Where it stands, or else where it ends soonest. What it waits for is placed before it; a loop counts as if
+// it were none.
 void AutoPlanner::place(int index, Possibility &plan, QHash<QString, MachineTimes> &times,
                         QSet<int> &seen) const {
     if (seen.contains(index))
         return;
     seen.insert(index);
     const Task &task = m_tasks[index];
-    qint64 earliest = std::max(m_start, task.earliest);
-    for (const int predecessor : task.predecessors) {
-        place(predecessor, plan, times, seen);
-        earliest = std::max(earliest, plan.tasks[predecessor].end);
+    Earliest earliest = task.earliest;
+    for (const Predecessor &one : task.predecessors) {
+        place(one.task, plan, times, seen);
+        earliest.waitFor(plan.tasks[one.task], one.link);
     }
+    const auto isInTheWay = [&](const Placed &other) {
+        return other.meets(task.present) && isSame(other.machine, task.machine);
+    };
     Placed chosen;
-    for (const Way &way : task.ways) {
-        const Placed placed = firstFree(way, earliest, times.value(way.machine.toUpper()));
-        if (chosen.machine.isEmpty() || placed.end < chosen.end)
-            chosen = placed;
+    if (task.hasPlace() && earliest.start <= task.present.start && earliest.end <= task.present.end &&
+        std::ranges::none_of(plan.tasks, isInTheWay)) {
+        chosen = {task.present, task.machine};
+    } else {
+        earliest.start = std::max(earliest.start, task.hasPlace() ? task.present.start : m_start);
+        for (const Way &way : task.ways) {
+            const Period found = firstFree(way.seconds, earliest, timesFor(index, way.machine, times, seen));
+            if (chosen.machine.isEmpty() || found.end < chosen.end)
+                chosen = {found, way.machine};
+        }
     }
     plan.tasks[index] = chosen;
-    insertSorted(times[chosen.machine.toUpper()].taken, {chosen.start, chosen.end});
+    insertSorted(times[chosen.machine.toUpper()].taken, chosen);
+}
+
+// Others keep their places, unless they wait for it.
+AutoPlanner::MachineTimes AutoPlanner::timesFor(int task, const QString &machine,
+                                                const QHash<QString, MachineTimes> &times,
+                                                const QSet<int> &seen) const {
+    MachineTimes found = times.value(machine.toUpper());
+    for (const auto &[other, awaited] : m_standing.asKeyValueRange()) {
+        if (!seen.contains(other) && !awaited.contains(task) && isSame(m_tasks[other].machine, machine))
+            insertSorted(found.taken, m_tasks[other].present);
+    }
+    return found;
 }
 
 AutoPlanner::Period AutoPlanner::work(qint64 start, qint64 seconds, const QList<Period> &closed) {
@@ -157,15 +200,17 @@ AutoPlanner::Period AutoPlanner::work(qint64 start, qint64 seconds, const QList<
     return {start, end};
 }
 
-AutoPlanner::Placed AutoPlanner::firstFree(const Way &way, qint64 earliest, const MachineTimes &times) const {
-    Period found = work(earliest, way.seconds, times.closed);
+AutoPlanner::Period AutoPlanner::firstFree(qint64 seconds, const Earliest &earliest,
+                                           const MachineTimes &times) {
+    Period found = work(earliest.start, seconds, times.closed);
     for (const Period &taken : times.taken) { // by their start: whatever was passed stays behind
         if (taken.start >= std::max(found.end, found.start + 1))
             break;
         if (found.start < taken.end)
-            found = work(taken.end, way.seconds, times.closed);
+            found = work(taken.end, seconds, times.closed);
     }
-    return {way.machine, found.start, found.end};
+    const qint64 missing = earliest.end - found.end;
+    return missing <= 0 ? found : firstFree(seconds, {found.start + missing, earliest.end}, times);
 }
 
 // --- Choice

@@ -5,6 +5,8 @@
 //     while (planner.possibilities().size() < most && planner.findNext()) {}
 //     const auto &plan = planner.possibilities()[planner.best()];
 #pragma once
+#include "data/order/Scsc.h"
+
 #include <QDateTime>
 #include <QHash>
 #include <QRandomGenerator>
@@ -15,8 +17,9 @@ class AutoPlanner {
 public:
     // Seconds since the epoch.
     struct Period {
-        qint64 start;
-        qint64 end;
+        qint64 start = 0;
+        qint64 end = 0;
+        bool meets(const Period &other) const { return start < other.end && other.start < end; }
     };
     struct MachineTimes {
         QList<Period> closed; // work pauses and goes on afterwards
@@ -29,21 +32,32 @@ public:
         QString machine;
         qint64 seconds; // of work, set-up and tear-down counted in
     };
+    struct Earliest {
+        qint64 start = 0;
+        qint64 end = 0;
+        void waitFor(const Period &other, int link); // Scsc::LinkType
+    };
+    struct Predecessor {
+        int task; // its place in the list of tasks
+        int link = Scsc::FinishToStart;
+    };
     struct Task {
         QString order;
         QList<Way> ways; // one at least
         QString machine; // present one
-        qint64 due = 0;  // 0: none
-        qint64 earliest = 0;
-        QList<int> predecessors; // places in the list of tasks: they end first
+        // Where it stands, if it has a place. It makes room for what it waits for, and for nothing else.
+        Period present{};
+        qint64 due = 0; // 0: none
+        Earliest earliest{};
+        QList<Predecessor> predecessors{};
+        bool hasPlace() const { return present.end != 0; }
     };
-    // Does the first one wait for the other?
-    static bool waits(const QList<Task> &tasks, int task, int other);
+    // What it waits for, also through others; in a circle also itself.
+    static QList<int> awaitedBy(const QList<Task> &tasks, int task);
+    static bool hasCircle(const QList<Task> &tasks);
 
-    struct Placed {
+    struct Placed : Period {
         QString machine;
-        qint64 start = 0;
-        qint64 end = 0;
     };
     struct Possibility {
         QList<Placed> tasks; // one for each, in their order
@@ -66,13 +80,16 @@ public:
 private:
     void add(const QList<int> &sequence);
     void place(int task, Possibility &plan, QHash<QString, MachineTimes> &times, QSet<int> &seen) const;
+    MachineTimes timesFor(int task, const QString &machine, const QHash<QString, MachineTimes> &times,
+                          const QSet<int> &seen) const;
     // Begins when the machine is open, and stands still while it is closed.
     static Period work(qint64 start, qint64 seconds, const QList<Period> &closed);
-    Placed firstFree(const Way &way, qint64 earliest, const MachineTimes &times) const;
+    static Period firstFree(qint64 seconds, const Earliest &earliest, const MachineTimes &times);
 
     qint64 m_start;
     QHash<QString, MachineTimes> m_times;
     QList<Task> m_tasks;
+    QHash<int, QList<int>> m_standing; // those that have a place, and what they wait for
     QList<Possibility> m_possibilities;
     QList<QList<int>> m_sequences; // one for each
     QSet<QString> m_tried;

@@ -152,16 +152,23 @@ private:
     // --- Automatic planning (frmSchedule_planning.cpp)
     class Searching;
     void PlanAutomatically();
-    bool tellWhatIsPlanned();
-    QStringList ArrangeByLinks(const QStringList &orders); // the numbers of those that moved
+    struct PlanWishes {
+        bool keepMachines;
+        qint64 from; // seconds since the epoch
+    };
+    std::optional<PlanWishes> askPlanWishes(); // nothing: the planner left
+    void planDrafts(const PlanWishes &wishes);
+    void moveFollowers();
     QList<int> rowsToPlan() const; // chosen drafts that this person may change
+    QList<int> rowsBehind() const; // what may move when they do
     QList<AutoPlanner::Task> tasksToPlan(bool keepMachines) const;
     void findPredecessors(QList<AutoPlanner::Task> &tasks) const;
-    void addFollowers(QList<AutoPlanner::Task> &tasks, QList<sche> &others, qint64 from) const;
     QList<sche> ordersNow(const QString &condition) const;
     void search(AutoPlanner &planner, int most);
     bool improve(AutoPlanner &planner, qint64 usedMilliseconds); // false: the planner left
-    void ApplyPlanPossibility(const QList<AutoPlanner::Task> &tasks, const AutoPlanner::Possibility &plan);
+    // The numbers of the orders that it moves.
+    QStringList ApplyPlanPossibility(const QList<AutoPlanner::Task> &tasks,
+                                     const AutoPlanner::Possibility &plan);
 
     // --- Priorities (frmSchedule_priorities.cpp)
     void PrioritizeByWbs();

@@ -96,6 +96,16 @@ QString pendingOn(const QStringList &machines) {
     return u"Status<4 AND LEFT(MachDate,CHAR_LENGTH(MachDate)-14) IN (%1)"_s.arg(sqlTextList(machines));
 }
 
+QStringList machinesOf(const QList<AutoPlanner::Task> &tasks) {
+    QStringList machines;
+    for (const AutoPlanner::Task &task : tasks) {
+        for (const AutoPlanner::Way &way : task.ways)
+            machines << way.machine;
+    }
+    machines.removeDuplicates();
+    return machines;
+}
+
 // In the area where that one stands.
 void moveToMachine(sche &order, const QString &machine, const QString &start) {
     modScheOperations::PutOnMachine(order, machine, start);
@@ -114,9 +124,45 @@ QList<int> frmSchedule::rowsToPlan() const {
     return rows;
 }
 
+// Whatever waits for a chosen order, also through others, has to begin later when that one ends later.
+QList<int> frmSchedule::rowsBehind() const {
+    QStringList before = m_orders.markedOrders();
+    QSet<QString> behind;
+    for (qsizetype i = 0; i < before.size(); ++i) {
+        for (const QString &order : m_orders.successorsOf(before[i])) {
+            behind.insert(order);
+            if (!before.contains(order))
+                before << order;
+        }
+    }
+    QList<int> rows;
+    for (const QString &id : std::as_const(behind)) {
+        const int row = m_orders.rowOf(id);
+        const sche &order = m_orders.order(row);
+        if (order.Status <= Scst::Scheduled && !order.Id_Mach().isEmpty() &&
+            order.TakenSince() < order.TakenUntil() && !IsRowLockedForUser(row))
+            rows << row;
+    }
+    std::ranges::sort(rows);
+    return rows;
+}
+
+// First what has a place already.
 QList<AutoPlanner::Task> frmSchedule::tasksToPlan(bool keepMachines) const {
     QList<AutoPlanner::Task> tasks;
-    for (const int row : rowsToPlan()) {
+    const QList<int> drafts = rowsToPlan();
+    for (const int row : rowsBehind()) {
+        const sche &order = m_orders.order(row);
+        const QString machine = order.Id_Mach();
+        const AutoPlanner::Period present{secondOf(order.TakenSince()), secondOf(order.TakenUntil())};
+        if (!drafts.contains(row))
+            tasks << AutoPlanner::Task{.order = order.Id,
+                                       .ways = {{machine, modScheOperations::WorkWhenMoved(order)}},
+                                       .machine = machine,
+                                       .present = present,
+                                       .due = present.end};
+    }
+    for (const int row : drafts) {
         const sche &order = m_orders.order(row);
         AutoPlanner::Task task{.order = order.Id, .machine = order.Id_Mach(), .due = secondOf(order.DueDate)};
         const QString otherRoute = m_pending.belongingsOf(order.Id).route;
@@ -137,13 +183,11 @@ QList<AutoPlanner::Task> frmSchedule::tasksToPlan(bool keepMachines) const {
 // Linked ones, and the former steps of the route. The list may not show them all.
 void frmSchedule::findPredecessors(QList<AutoPlanner::Task> &tasks) const {
     QHash<QString, int> places;
-    QHash<QString, QStringList> linked;
     QStringList ids{QString()}, conditions;
     for (const AutoPlanner::Task &task : std::as_const(tasks)) {
         const auto &[order, texts] = m_orders.at(m_orders.rowOf(task.order));
         places.insert(order.Id, int(places.size()));
-        linked.insert(order.Id, texts.predecessors.split(u',', Qt::SkipEmptyParts));
-        ids << linked[order.Id];
+        ids << texts.predecessors.split(u',');
         if (!order.Order().isEmpty())
             conditions << keyBegins(order.Order() + u'-', u"OrderId"_s);
     }
@@ -161,16 +205,18 @@ void frmSchedule::findPredecessors(QList<AutoPlanner::Task> &tasks) const {
             routes[other.Order()] << &other;
     }
     const QHash<QString, QString> ends = expectedEnds(ordersNow(pendingOn(machines)));
-    const auto precede = [&](AutoPlanner::Task &task, const sche &other) {
+    const auto precede = [&](AutoPlanner::Task &task, const sche &other, int link) {
         if (const auto place = places.constFind(other.Id); place != places.constEnd())
-            task.predecessors << *place;
+            task.predecessors << AutoPlanner::Predecessor{*place, link};
         else if (other.Status <= Scst::Paused)
-            task.earliest = std::max(task.earliest, secondOf(ends[other.Id]));
+            task.earliest.waitFor({secondOf(other.TakenSince()), secondOf(ends[other.Id])}, link);
     };
     for (AutoPlanner::Task &task : tasks) {
-        for (const QString &id : std::as_const(linked[task.order])) {
-            if (const sche *other = known.value(id))
-                precede(task, *other);
+        const sche::RowTexts &texts = m_orders.at(m_orders.rowOf(task.order)).texts;
+        const QStringList predecessors = texts.predecessors.split(u','), links = texts.linkTypes.split(u',');
+        for (qsizetype i = 0; i < predecessors.size(); ++i) {
+            if (const sche *other = known.value(predecessors[i]))
+                precede(task, *other, links.value(i).toInt());
         }
     }
     for (int i = 0; i < int(tasks.size()); ++i) {
@@ -179,71 +225,9 @@ void frmSchedule::findPredecessors(QList<AutoPlanner::Task> &tasks) const {
             // Whoever has linked them the other way round knows better.
             const int place = places.value(other->Id, -1);
             if (steps.value(other->Id) < steps.value(order->Id) &&
-                (place < 0 || !AutoPlanner::waits(tasks, place, i)))
-                precede(tasks[i], *other);
+                (place < 0 || !AutoPlanner::awaitedBy(tasks, place).contains(i)))
+                precede(tasks[i], *other, Scsc::FinishToStart);
         }
-    }
-}
-
-// What waits for them on their machine, and would begin before they can end, is planned along: it would be in
-// their way. Takes it from the others.
-void frmSchedule::addFollowers(QList<AutoPlanner::Task> &tasks, QList<sche> &others, qint64 from) const {
-    QHash<QString, QStringList> waiting; // by what they wait for
-    for (const auto &[order, texts] : m_orders.rows()) {
-        for (const QString &predecessor : texts.predecessors.split(u',', Qt::SkipEmptyParts))
-            waiting[predecessor] << order.Id;
-    }
-    QStringList machines, behind;
-    for (const AutoPlanner::Task &task : std::as_const(tasks)) {
-        behind << waiting.value(task.order);
-        for (const AutoPlanner::Way &way : task.ways)
-            machines << way.machine;
-    }
-    for (qsizetype i = 0; i < behind.size(); ++i) {
-        const QStringList next = waiting.value(behind[i]);
-        std::ranges::copy_if(next, std::back_inserter(behind),
-                             [&](const QString &order) { return !behind.contains(order); });
-    }
-    machines.removeDuplicates();
-    QHash<QString, sche> movable;
-    QList<sche> fixed;
-    for (const sche &order : std::as_const(others)) {
-        if (order.Status <= Scst::Scheduled && behind.contains(order.Id))
-            movable.insert(order.Id, order);
-        else
-            fixed << order;
-    }
-    const auto times = busyTimes(machines, fixed);
-    const qsizetype drafts = tasks.size();
-    for (qsizetype known = -1; !movable.isEmpty() && known < tasks.size();) {
-        known = tasks.size();
-        AutoPlanner planner(from, times, tasks);
-        planner.findNext();
-        const QList<AutoPlanner::Placed> places = planner.possibilities().first().tasks;
-        for (int i = 0; i < int(known); ++i) {
-            for (const QString &id : waiting.value(tasks[i].order)) {
-                const sche order = movable.value(id);
-                const QString machine = order.Id_Mach();
-                const qint64 start = secondOf(order.TakenSince());
-                if (order.Id.isEmpty() || start >= places[i].end ||
-                    machine.compare(places[i].machine, Qt::CaseInsensitive) != 0)
-                    continue;
-                movable.remove(id);
-                tasks << AutoPlanner::Task{.order = id,
-                                           .ways = {{machine, secondsOn(machine, order)}},
-                                           .machine = machine,
-                                           .due = secondOf(order.DueDate),
-                                           .earliest = start,
-                                           .predecessors = {i}};
-                others.removeIf([&](const sche &other) { return other.Id == id; });
-            }
-        }
-    }
-    // They come first: no other draft may take their place.
-    std::ranges::rotate(tasks, tasks.begin() + drafts);
-    for (AutoPlanner::Task &task : tasks) {
-        for (int &predecessor : task.predecessors)
-            predecessor = int((predecessor + tasks.size() - drafts) % tasks.size());
     }
 }
 
@@ -256,74 +240,36 @@ QList<sche> frmSchedule::ordersNow(const QString &condition) const {
     return orders + m_pending.orders();
 }
 
-// What waits for one of these orders goes behind it, as far as it has not begun and may be changed.
-QStringList frmSchedule::ArrangeByLinks(const QStringList &orders) {
-    struct Follower {
-        int task;
-        QVariant start;
-        QVariant end;
-    };
-    QList<Follower> followers;
-    for (const auto &[order, texts] : m_orders.rows()) {
-        const int task = texts.predecessors.isEmpty() ? 0 : g2aGantt1->findRow(order.Id);
-        if (task)
-            followers << Follower{task, g2aGantt1->barValue(task, ui::GanttChart::BarStart),
-                                  g2aGantt1->barValue(task, ui::GanttChart::BarEnd)};
-    }
-    const auto machineOf = [this](int task) {
-        return m_orders.order(m_orders.rowOf(orderAt(task))).Id_Mach();
-    };
-    const auto shareMachine = [&](int task, int other) {
-        return machineOf(task).compare(machineOf(other), Qt::CaseInsensitive) == 0;
-    };
-    const auto endOf = [this](int task, qint64 start) {
-        const sche &order = m_orders.order(m_orders.rowOf(orderAt(task)));
-        return secondOf(modScheOperations::EndWhenMoved(order, stampOf(start)));
-    };
-    const ScopedValue changing(m_isChanging, true);
-    QStringList moved;
-    bool isPossible = true;
-    for (const QString &order : orders)
-        isPossible &= g2aGantt1->arrangeFrom(g2aGantt1->findRow(order), shareMachine, endOf) >= 0;
-    for (const Follower &one : std::as_const(followers)) {
-        const QDateTime start = g2aGantt1->barValue(one.task, ui::GanttChart::BarStart).toDateTime();
-        const QDateTime end = g2aGantt1->barValue(one.task, ui::GanttChart::BarEnd).toDateTime();
-        if (start == one.start.toDateTime())
-            continue;
-        const int row = rowOfTask(one.task);
-        if (row < 0 || m_orders.order(row).Status > Scst::Scheduled) {
-            g2aGantt1->setBarValue(one.task, ui::GanttChart::BarStart, one.start);
-            g2aGantt1->setBarValue(one.task, ui::GanttChart::BarEnd, one.end);
-            continue;
-        }
-        changeRow(orderAt(one.task), [&](sche &order) {
-            planAt(order, VarnekUtiCommon::DateToStamp(start), VarnekUtiCommon::DateToStamp(end));
-        });
-        moved << m_orders.order(row).OrderId;
-    }
-    g2aGantt1->forgetSteps();
-    if (!isPossible)
-        VarnekLan::ShowMessage(u"PlanImpossible"_s);
-    return moved;
-}
-
-// False: there is no draft, and only what is linked has moved.
-bool frmSchedule::tellWhatIsPlanned() {
-    const QList<int> drafts = rowsToPlan();
-    if (drafts.isEmpty()) {
-        const QStringList moved = ArrangeByLinks(m_orders.markedOrders());
-        VarnekLan::ShowMessage(moved.isEmpty() ? u"NoPreScheduledWorkingOrdersFound"_s : u"FollowersMoved"_s,
-                               VarnekLan::FirstNames(moved));
-        return false;
-    }
+std::optional<frmSchedule::PlanWishes> frmSchedule::askPlanWishes() {
     QStringList others;
+    const QList<int> drafts = rowsToPlan();
     for (const int row : m_orders.markedRows()) {
         if (!drafts.contains(row))
             others << m_orders.order(row).OrderId;
     }
     if (!others.isEmpty())
         VarnekLan::ShowMessage(u"OnlyDraftsArePlanned"_s, VarnekLan::FirstNames(others));
-    return true;
+    const int mayChange = VarnekLan::ShowMessage(u"CanWorkOrdersChangeOfProcess"_s);
+    if (mayChange == VarnekLan::Cancel)
+        return {};
+    const QString title = VarnekLan::TranslateText(u"StartPlanningDatetime"_s);
+    const QDateTime now = Regional::SafeNow();
+    const EntryAnswer start = the<frmEnterNumber>().InputForm(
+        {.prompt = title,
+         .title = VarnekLan::TranslateText(u"Schedule"_s),
+         .type = VarnekUtiCommon::DateTimeWithSecondsValue,
+         .proposal = localform::shortDate(now) + u' ' + localform::longTime(now)});
+    const auto from = localform::toDate(start.text);
+    if (start.cancelled || !from)
+        return {};
+    m_mostPossibilities =
+        askNumber(VarnekLan::TranslateText(u"PlanningMaxNumberOfPossibilities"_s), m_mostPossibilities)
+            .value_or(0);
+    if (m_mostPossibilities <= 0) {
+        m_mostPossibilities = 1000; // as at first
+        return {};
+    }
+    return PlanWishes{.keepMachines = mayChange == VarnekLan::No, .from = from->toSecsSinceEpoch()};
 }
 
 void frmSchedule::PlanAutomatically() {
@@ -336,57 +282,58 @@ void frmSchedule::PlanAutomatically() {
         VarnekLan::ShowMessage(u"NeedRole"_s);
         return;
     }
-    if (!tellWhatIsPlanned())
-        return;
-    const int mayChange = VarnekLan::ShowMessage(u"CanWorkOrdersChangeOfProcess"_s);
-    if (mayChange == VarnekLan::Cancel)
-        return;
-    const QString title = VarnekLan::TranslateText(u"StartPlanningDatetime"_s);
-    const QDateTime now = Regional::SafeNow();
-    const EntryAnswer start = the<frmEnterNumber>().InputForm(
-        {.prompt = title,
-         .title = VarnekLan::TranslateText(u"Schedule"_s),
-         .type = VarnekUtiCommon::DateTimeWithSecondsValue,
-         .proposal = localform::shortDate(now) + u' ' + localform::longTime(now)});
-    const auto from = localform::toDate(start.text);
-    if (start.cancelled || !from)
-        return;
-    m_mostPossibilities =
-        askNumber(VarnekLan::TranslateText(u"PlanningMaxNumberOfPossibilities"_s), m_mostPossibilities)
-            .value_or(0);
-    if (m_mostPossibilities <= 0) {
-        m_mostPossibilities = 1000; // as at first
-        return;
-    }
     try {
-        QList<AutoPlanner::Task> tasks = tasksToPlan(mayChange == VarnekLan::No);
-        if (tasks.isEmpty()) {
-            VarnekLan::ShowMessage(u"NoPreScheduledWorkingOrdersFound"_s);
-            return;
-        }
-        QStringList machines, planned;
-        for (const AutoPlanner::Task &task : tasks) {
-            planned << task.order;
-            for (const AutoPlanner::Way &way : task.ways)
-                machines << way.machine;
-        }
-        machines.removeDuplicates();
-        QList<sche> others = ordersNow(pendingOn(machines));
-        others.removeIf([&](const sche &order) { return planned.contains(order.Id); });
-        const QList<sche> known = others;
-        addFollowers(tasks, others, from->toSecsSinceEpoch());
-        AutoPlanner planner(from->toSecsSinceEpoch(), busyTimes(machines, others), tasks);
-        QElapsedTimer used;
-        used.start();
-        search(planner, m_mostPossibilities);
-        if (m_stops || !improve(planner, used.elapsed()))
-            return;
-        ApplyPlanPossibility(tasks, planner.possibilities()[AutoPlanner::best(planner.possibilities())]);
-        ArrangeByLinks(m_orders.markedOrders());
-        m_pending.noteRoom(planned, machines, known);
+        if (rowsToPlan().isEmpty())
+            moveFollowers();
+        else if (const auto wishes = askPlanWishes())
+            planDrafts(*wishes);
     } catch (const RunTimeError &failure) {
         VarnekLan::ShowMessage(u"79"_s, QString::fromUtf8(failure.what()));
     }
+}
+
+// Right behind what they wait for, as if the planner had drawn them there.
+void frmSchedule::moveFollowers() {
+    const QList<AutoPlanner::Task> tasks = tasksToPlan(true);
+    if (AutoPlanner::hasCircle(tasks)) {
+        VarnekLan::ShowMessage(u"PlanImpossible"_s);
+        return;
+    }
+    QList<sche> chosen;
+    for (const int row : m_orders.markedRows()) {
+        if (std::ranges::find(tasks, m_orders.order(row).Id, &AutoPlanner::Task::order) == tasks.end())
+            chosen << m_orders.order(row);
+    }
+    AutoPlanner planner(0, busyTimes(machinesOf(tasks), chosen), tasks);
+    planner.findNext();
+    const QStringList moved = ApplyPlanPossibility(tasks, planner.possibilities().first());
+    VarnekLan::ShowMessage(moved.isEmpty() ? u"NoPreScheduledWorkingOrdersFound"_s : u"FollowersMoved"_s,
+                           VarnekLan::FirstNames(moved));
+}
+
+void frmSchedule::planDrafts(const PlanWishes &wishes) {
+    const QList<AutoPlanner::Task> tasks = tasksToPlan(wishes.keepMachines);
+    if (tasks.isEmpty() || tasks.last().hasPlace()) { // no machine can make the drafts
+        VarnekLan::ShowMessage(u"NoPreScheduledWorkingOrdersFound"_s);
+        return;
+    }
+    if (AutoPlanner::hasCircle(tasks))
+        VarnekLan::ShowMessage(u"PlanImpossible"_s);
+    QStringList planned;
+    for (const AutoPlanner::Task &task : tasks)
+        planned << task.order;
+    const QStringList machines = machinesOf(tasks);
+    const QList<sche> known = ordersNow(pendingOn(machines));
+    QList<sche> others = known;
+    others.removeIf([&](const sche &order) { return planned.contains(order.Id); });
+    AutoPlanner planner(wishes.from, busyTimes(machines, others), tasks);
+    QElapsedTimer used;
+    used.start();
+    search(planner, m_mostPossibilities);
+    if (m_stops || !improve(planner, used.elapsed()))
+        return;
+    ApplyPlanPossibility(tasks, planner.possibilities()[AutoPlanner::best(planner.possibilities())]);
+    m_pending.noteRoom(planned, machines, known);
 }
 
 // In place of the button that starts it, there is one that stops it.
@@ -450,17 +397,22 @@ bool frmSchedule::improve(AutoPlanner &planner, qint64 usedMilliseconds) {
     return true;
 }
 
-void frmSchedule::ApplyPlanPossibility(const QList<AutoPlanner::Task> &tasks,
-                                       const AutoPlanner::Possibility &plan) {
+QStringList frmSchedule::ApplyPlanPossibility(const QList<AutoPlanner::Task> &tasks,
+                                              const AutoPlanner::Possibility &plan) {
+    QStringList moved;
     g2aGantt1->beginUpdate();
     for (qsizetype i = 0; i < tasks.size(); ++i) {
         const AutoPlanner::Placed &placed = plan.tasks[i];
+        if (tasks[i].present.start == placed.start)
+            continue;
         changeRow(tasks[i].order, [&](sche &order) {
             if (order.Id_Mach().compare(placed.machine, Qt::CaseInsensitive) != 0)
                 moveToMachine(order, placed.machine, stampOf(placed.start));
             planAt(order, stampOf(placed.start), stampOf(placed.end));
+            moved << order.OrderId;
         });
     }
     g2aGantt1->endUpdate();
     m_orders.fitColumns();
+    return moved;
 }

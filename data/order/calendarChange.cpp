@@ -49,19 +49,24 @@ bool modScheOperations::followCalendar(sche &order, const QList<Tstu::Interval> 
     return follow(order.EstiDateTime) || isDueLater;
 }
 
-QString modScheOperations::EndWhenMoved(const sche &order, const QString &start) {
-    const QString now = VarnekUtiCommon::GetNowStamp(), since = order.TakenSince();
-    if (!order.Started.isEmpty() || since < now || order.EstiDateTime <= since) {
-        sche moved = order;
-        moved.setPlannedDate(start);
-        EstimateAgain(moved);
-        return moved.EstiDateTime;
+int modScheOperations::WorkWhenMoved(const sche &order) {
+    const QString since = order.TakenSince();
+    int seconds = 0;
+    if (!order.Started.isEmpty() || since < VarnekUtiCommon::GetNowStamp() || order.EstiDateTime <= since) {
+        EstimateRest(order, since, &seconds);
+        return seconds;
     }
-    const QString machine = order.Id_Mach();
     const int all = SecondsBetween(since, order.EstiDateTime);
-    const int open = openSeconds(Tstu::MachGetClosedIntervals(machine, since), since, order.EstiDateTime);
-    // Overtime stands in no calendar.
-    return GetProductiveEndTime(machine, std::max(now, start), std::clamp(order.Esti, open, all));
+    const int open =
+        openSeconds(Tstu::MachGetClosedIntervals(order.Id_Mach(), since), since, order.EstiDateTime);
+    return std::clamp(order.Esti, open, all); // overtime stands in no calendar
+}
+
+QString modScheOperations::EndWhenMoved(const sche &order, const QString &start) {
+    if (order.Status > Scst::Paused)
+        return order.EstiDateTime;
+    return GetProductiveEndTime(order.Id_Mach(), std::max(VarnekUtiCommon::GetNowStamp(), start),
+                                WorkWhenMoved(order));
 }
 
 bool modScheOperations::changeCalendar(const QString &machine, const std::function<bool()> &change,

@@ -15,8 +15,10 @@ QList<Tstu::Interval> calendarOf(const QString &machine);
 // now; so it is due later, too, when that is calculated. False: nothing changes.
 bool followCalendar(sche &order, const QList<Tstu::Interval> &before, const QList<Tstu::Interval> &now);
 
-// When an order ends that the planner moves as a whole: it takes as long as before, also when somebody has
-// drawn it longer or shorter. What has begun, or should have, takes as long as what is left to make.
+// How many seconds an order needs its machine when the planner moves it as a whole: as many as before, also
+// when somebody has drawn it longer or shorter. What has begun, or should have, as many as what is left to
+// make.
+int WorkWhenMoved(const sche &order);
 QString EndWhenMoved(const sche &order, const QString &start);
 
 // All orders of the machine follow, and their crews leave when they end. Within a transaction. False:

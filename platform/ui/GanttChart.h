@@ -132,11 +132,6 @@ public:
     void removeLink(int from, int to);
     // The selected link.
     void removeSelected();
-    // Moves those that follow as far back as their links demand, and behind the one before where the two take
-    // turns. Each ends when endOf says (seconds since 1970), or later where it is linked to end later. Number
-    // of moved bars; -1, and nothing moves, when the links lead back to where they came from.
-    int arrangeFrom(int row, const std::function<bool(int row, int other)> &takeTurns,
-                    const std::function<qint64(int row, qint64 start)> &endOf);
 
     // --- View
 

@@ -45,12 +45,43 @@ TEST(AutoPlanner, FindsTheSequenceThatIsLeastLate) {
 
 TEST(AutoPlanner, WaitsForPredecessorsAndSurvivesLoops) {
     QList<AutoPlanner::Task> tasks{task({{u"A"_s, 10}}), task({{u"B"_s, 10}})};
-    tasks[0].predecessors = {1};
+    tasks[0].predecessors = {{1}};
     AutoPlanner planner(0, {}, tasks);
     EXPECT_EQ(planOf(planner), "A 10-20, B 0-10");
-    tasks[1].predecessors = {0};
+    tasks[1].predecessors = {{0}};
     AutoPlanner loop(0, {}, tasks);
     EXPECT_FALSE(planOf(loop).empty());
+}
+
+// The second one has a place already, and waits for the first. The third has nothing to do with them.
+TEST(AutoPlanner, WhatHasAPlaceMakesRoomOnlyForWhatItWaitsFor) {
+    const auto planFor = [](qint64 seconds, const QString &machine) {
+        QList<AutoPlanner::Task> tasks{task({{u"A"_s, seconds}}), task({{machine, 10}}, 30),
+                                       task({{u"A"_s, 15}})};
+        tasks[1].present = {20, 30};
+        tasks[1].predecessors = {{0}};
+        AutoPlanner planner(0, {{u"A"_s, {.taken = {{22, 24}, {60, 70}}}}, {u"B"_s, {.taken = {{25, 40}}}}},
+                            tasks);
+        return planOf(planner);
+    };
+    EXPECT_EQ(planFor(12, u"A"_s), "A 0-12, A 20-30, A 30-45")
+        << "it stays, though another order stands there";
+    EXPECT_EQ(planFor(21, u"A"_s), "A 0-21, A 24-34, A 34-49");
+    EXPECT_EQ(planFor(21, u"B"_s), "A 0-21, B 40-50, A 24-39");
+}
+
+TEST(AutoPlanner, LinksBindStartsOrEnds) {
+    const auto planFor = [](Scsc::LinkType link, const QString &machine) {
+        QList<AutoPlanner::Task> tasks{task({{u"A"_s, 20}}), task({{machine, 5}})};
+        tasks[1].predecessors = {{0, link}};
+        AutoPlanner planner(10, {{u"B"_s, {.closed = {{12, 22}, {26, 28}}}}}, tasks);
+        return planOf(planner);
+    };
+    EXPECT_EQ(planFor(Scsc::FinishToStart, u"B"_s), "A 10-30, B 30-35");
+    EXPECT_EQ(planFor(Scsc::FinishToFinish, u"B"_s), "A 10-30, B 23-30");
+    EXPECT_EQ(planFor(Scsc::StartToStart, u"B"_s), "A 10-30, B 10-25");
+    EXPECT_EQ(planFor(Scsc::StartToFinish, u"B"_s), "A 10-30, B 10-25");
+    EXPECT_EQ(planFor(Scsc::FinishToFinish, u"A"_s), "A 10-30, A 30-35") << "one after the other";
 }
 
 TEST(AutoPlanner, ChoosesByThreeFigures) {

@@ -164,7 +164,7 @@ public:
         choose(former);
         press(u"cmdReschedule"_s);
         const sche moved = latest();
-        EXPECT_EQ(moved.PlannedDate(), former.EstiDateTime);
+        EXPECT_GE(moved.PlannedDate(), former.EstiDateTime); // others may be late before that one
         return moved;
     }
     sche planned(const Typed &order) {

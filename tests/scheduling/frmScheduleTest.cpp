@@ -596,6 +596,22 @@ TEST_F(PlanTest, PutsOrdersBehindThoseThatTheyWaitForWhenThoseArePlanned) {
     EXPECT_EQ(read(u"O4"_s).PlannedDate(), u"20240503090000"_s); // it runs
 }
 
+// O5 has nothing to do with them.
+TEST_F(PlanTest, WhatWaitsOnAnotherMachineTakesNobodysPlaceThere) {
+    plan(u"O4"_s, u"M1020240503080000"_s, u"D-10"_s, Scst::Scheduled, u"4"_s);
+    plan(u"O5"_s, u"M1020240504080000"_s, u"E-10"_s, Scst::Scheduled, u"5"_s);
+    database().run(u"INSERT INTO z9scsc (Id_Sche,Id_Pred,Type) VALUES ('O4','O1',1);"
+                   "INSERT INTO z9mtp2 (Id,CycleT,CycleQ) VALUES ('M1-0-P1-20240101000000',10,1);"
+                   "DELETE FROM z9sche WHERE Id='O2'"_s);
+    form.ShowIt({.line = u"L1"_s});
+    search();
+    select(0);
+    willType({u"04/05/2024 07:00:00"_s, u"50"_s, u"0"_s});
+    press(u"cmdReschedule"_s);
+    EXPECT_EQ(column(sche::ColMachDate), u"M120240504070000 M1020240504120000 M1020240504080000"_s)
+        << messages.texts.join(u'|').toStdString();
+}
+
 // It plans only drafts, and names what it leaves out and what it moves besides.
 TEST_F(PlanTest, SaysWhatItDoesWithScheduledOrders) {
     database().run(u"INSERT INTO z9scsc (Id_Sche,Id_Pred,Type) VALUES ('O2','O1',1);"

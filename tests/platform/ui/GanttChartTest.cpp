@@ -292,30 +292,6 @@ TEST_F(Chart, DrawsAndDeletesLinks) {
     EXPECT_EQ(chart.barValue(orders[1], GanttChart::BarPredecessors), QString());
 }
 
-TEST_F(Chart, ArrangesWhatFollows) {
-    const auto together = [](int, int) { return false; };
-    const auto aDay = [](int, qint64 start) { return start + 24 * 3600; };
-    chart.addLink(u"AAA"_s, orders[0], orders[1]);
-    chart.addLink(u"AAB"_s, orders[1], orders[2]);
-    chart.setLinkEnds(u"AAB"_s, GanttChart::StartEdge, GanttChart::StartEdge);
-    chart.setBarValue(orders[0], GanttChart::BarStart, at(14, 0));
-    EXPECT_EQ(chart.arrangeFrom(orders[0], together, aDay), 2);
-    EXPECT_EQ(bar(orders[1]), u"15. 00:00 to 16. 00:00"_s);
-    EXPECT_EQ(bar(orders[2]), u"15. 00:00 to 16. 00:00"_s);
-    EXPECT_EQ(chart.arrangeFrom(orders[0], together, aDay), 0);
-
-    chart.setLinkEnds(u"AAA"_s, GanttChart::EndEdge, GanttChart::EndEdge);
-    chart.setBarValue(orders[0], GanttChart::BarStart, at(16, 0));
-    chart.arrangeFrom(orders[0], together, [](int, qint64 start) { return start + 3600; });
-    EXPECT_EQ(bar(orders[1]), u"16. 00:00 to 17. 00:00"_s) << "they end together";
-    EXPECT_EQ(bar(orders[2]), u"16. 00:00 to 16. 01:00"_s);
-
-    chart.addLink(u"AAC"_s, orders[2], orders[0]);
-    chart.setBarValue(orders[0], GanttChart::BarStart, at(20, 0));
-    EXPECT_LT(chart.arrangeFrom(orders[0], together, aDay), 0);
-    EXPECT_EQ(bar(orders[1]), u"16. 00:00 to 17. 00:00"_s) << "a circle moves nothing";
-}
-
 TEST_F(Chart, ZoomsAroundThePointerAndTellsTheUnit) {
     QList<int> units;
     QObject::connect(&chart, &GanttChart::timeUnitChanged, [&] { units << chart.timeUnit(); });
