@@ -96,10 +96,12 @@ Ctrl::Stored Ctrl::Store(const std::function<void(Ctrl &present)> &change, QStri
             if (hasResults && !modFields::SaveControlFieldValues(u"CtFi"_s))
                 return false;
             // Who corrects the results of an answer is named beside who has given it.
-            if (record::isSame(present, now) && !(hasResults && present.IsAnswered()))
+            if (!record::isSame(present, now) || (hasResults && present.IsAnswered())) {
+                now.Id_Mod = program().person.Id;
+                now.Modified = VarnekUtiCommon::GetNowStamp();
+            }
+            if (record::isSame(present, now)) // also when the same person corrects two in one second
                 return true;
-            now.Id_Mod = program().person.Id;
-            now.Modified = VarnekUtiCommon::GetNowStamp();
             const ChangeRecord changes = record::changedAssignments(present, now);
             const bool hasMoved = now.MachDate != present.MachDate;
             present = now;

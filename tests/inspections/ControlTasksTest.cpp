@@ -403,7 +403,9 @@ TEST_F(ControlTasksTest, OtherResultsAreApprovedAnew) {
     EXPECT_EQ(rows(approvals), QString());
     EXPECT_EQ(grid().cellText(1, 10), QString());
     database().run(u"UPDATE z9ctrl SET Id_Mod=''"_s);
+    clockwork::freezeAt(clockwork::localNow()); // a scale is quick
     enter(u"25.01"_s);
+    enter(u"25.02"_s);
     EXPECT_EQ(rows(u"SELECT Id_Mod FROM z9ctrl WHERE Id='1'"_s), u"SHORVAT"_s) << "also without approvals";
     others(u"25.04"_s);
     press(u"cmdApprove"_s);
