@@ -26,6 +26,7 @@
 #include "data/record/Regi.h"
 #include "data/record/presentStamp.h"
 #include "data/recordChanges.h"
+#include "data/stationNotices.h"
 #include "platform/clock.h"
 #include "platform/regional.h"
 #include "platform/ui/fonts.h"
@@ -391,9 +392,7 @@ void frmMain::CheckGoodQuantityOrder() {
                                                              periodEnd, cancelled))
         return;
     const QString now = VarnekUtiCommon::GetNowStamp();
-    const QStringList fields{u"[SU]"_s,           order.Id_Mach(), order.Id, QString::number(order.Status),
-                             program().person.Id, u"0"_s,          periodEnd};
-    if (!VarnekCom::SendToCentral(now, fields.join(u'|')))
+    if (!stationNotices::orderGotStatus({order.Id_Mach(), order.Id}, order.Status, periodEnd, now))
         return;
     const ChangeRecord change = ChangeRecord::update(u"Scst"_s)
                                     .set(u"NeedGoodQt"_s, 0)

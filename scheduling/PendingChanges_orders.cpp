@@ -21,6 +21,7 @@
 #include "data/recordChanges.h"
 #include "data/recordTexts.h"
 #include "data/recordsById.h"
+#include "data/stationNotices.h"
 #include "scheduling/PendingChanges.h"
 #include "scheduling/orderChanges.h"
 #include "scheduling/periodProduction.h"
@@ -159,10 +160,7 @@ void notifyOfChange(const sche &before, const sche &order) {
 void tellStatus(const sche &order) {
     if (order.Status <= Scst::Scheduled)
         return;
-    const QString now = VarnekUtiCommon::GetNowStamp();
-    const QStringList fields{u"[SU]"_s,           order.Id_Mach(), order.Id, QString::number(order.Status),
-                             program().person.Id, u"1"_s,          now};
-    VarnekCom::SendToCentral(now, fields.join(u'|'));
+    stationNotices::orderWasCorrected({order.Id_Mach(), order.Id}, order.Status);
     if (order.Status > Scst::Working)
         erpLedger::tellStatus(order.Id, order.Status, order.Status != Scst::Cancelled);
 }

@@ -30,6 +30,7 @@
 #include "data/record/tsio.h"
 #include "data/recordChanges.h"
 #include "data/recordTexts.h"
+#include "data/stationNotices.h"
 #include "production/frmTimeSheet.h"
 #include "scheduling/frmViewSchedule.h"
 #include "scheduling/newProduct.h"
@@ -229,10 +230,7 @@ void frmViewSchedule::launchQuantityUpdate() {
         const bool isWorking = order.Status == Scst::Working;
         if (isWorking)
             modScheOperations::WaitForProductionDump(order.Id_Mach(), true);
-        const QString now = GetNowStamp();
-        const QStringList message{
-            u"[SU]"_s, order.Id_Mach(), order.Id, {}, program().person.Id, isWorking ? u"0"_s : u"1"_s, now};
-        VarnekCom::SendToCentral(now, message.join(u'|'));
+        stationNotices::countOrder({order.Id_Mach(), order.Id}, isWorking);
     }
     m_isOutOfDate = true; // the station tells only the others
     showControls();

@@ -1,7 +1,6 @@
 // The periods in which an order had a status: they take the place of the list and can be corrected.
 #include "app/gridColors.h"
 #include "app/periodEntries.h"
-#include "comm/VarnekCom.h"
 #include "core/db/requireAnswer.h"
 #include "core/db/runInTransaction.h"
 #include "core/lang/VarnekLan.h"
@@ -16,6 +15,7 @@
 #include "data/record/orderQuantities.h"
 #include "data/recordChanges.h"
 #include "data/recordTexts.h"
+#include "data/stationNotices.h"
 #include "scheduling/frmViewSchedule.h"
 #include "scheduling/orderStates.h"
 #include "scheduling/periodProduction.h"
@@ -453,10 +453,6 @@ void frmViewSchedule::repairPeriod(int selected) {
         return isDone;
     };
     const auto write = [&] {
-        const QString now = GetNowStamp();
-        const QStringList message{
-            u"[SU]"_s,           period.Id_Mach, order.Id, QString::number(order.Status),
-            program().person.Id, u"1"_s,         now};
         return step(holdPeriods(error), u"Schedule Status"_s) &&
                (!booksBefore || step(bookToOrder(before, error), u"Results"_s)) &&
                (!(booksBefore || movesStart) ||
@@ -466,7 +462,7 @@ void frmViewSchedule::repairPeriod(int selected) {
                                                      period.IDateTime),
                      u"Started date"_s)) &&
                (!books || step(bookToOrder(whole, error), u"Results"_s)) &&
-               VarnekCom::SendToCentral(now, message.join(u'|'));
+               stationNotices::orderWasCorrected({period.Id_Mach, order.Id}, order.Status);
     };
     std::optional<orderHistory::Overlap> other;
     const auto repair = [&] {

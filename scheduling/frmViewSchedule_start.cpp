@@ -39,7 +39,6 @@ bool frmViewSchedule::StatusChange::askAboutOthers(const Changing &one, const St
 bool frmViewSchedule::StatusChange::stopOthers(Changing &one, const modGUI_Uti::StopAnswers &answers) {
     const StatusChanges changes{.machine = one.machine,
                                 .stamp = modMain::PresentStamp(one.machine),
-                                .person = program().person.Id,
                                 .orders = answers.orders,
                                 .dependents = answers.others,
                                 .answers = answers.fields,

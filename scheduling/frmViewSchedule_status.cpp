@@ -248,7 +248,6 @@ StatusAnswer frmViewSchedule::StatusChange::ask(const Changing &one) const {
                               .stamp = one.stamp,
                               .skipStateCheck = program().options.AllowOnWithFAIs,
                               .requestDump = m_orders.size() == 1,
-                              .person = program().person.Id,
                               .dueDate = one.dueDate,
                               .startKind = CurrentPerson().ScheduleAtStart,
                               .showProgress = true});

@@ -36,8 +36,8 @@ bool frmViewSchedule::StatusChange::finish(Changing &one, NextAction action) {
     trace(one, 180);
     QString error;
     if (action == NextAction::FinishWorking) {
-        if (!ScheUpdateQuantityAndStatus(one.machine, one.order.Id, m_status, one.stamp, program().person.Id,
-                                         one.dueDate, &error, one.order.Status)) {
+        if (!ScheUpdateQuantityAndStatus(one.machine, one.order.Id, m_status, one.stamp, one.dueDate, &error,
+                                         one.order.Status)) {
             VarnekLan::ShowMessage(u"79"_s, error);
             return false;
         }

@@ -1,8 +1,8 @@
 #include "scheduling/orderChanges.h"
 
-#include "comm/VarnekCom.h"
 #include "data/order/Scst.h"
 #include "data/order/orderEstimates.h"
+#include "data/stationNotices.h"
 
 using namespace Qt::StringLiterals;
 
@@ -122,7 +122,6 @@ bool orderChanges::contradict(const sche &shown, const sche &mine, const sche &t
 }
 
 void orderChanges::tellStation(const QString &machDate) {
-    const QStringList fields{u"[SR]"_s, u"2"_s, VarnekUtiCommon::WithoutStamp(machDate),
-                             VarnekUtiCommon::StampOf(machDate)};
-    VarnekCom::SendMessage(VarnekUtiCommon::GetNowStamp(), u"CENTRAL"_s, fields.join(u'|'), {});
+    stationNotices::recordsChanged(PlantChanges::Orders, VarnekUtiCommon::WithoutStamp(machDate),
+                                   VarnekUtiCommon::StampOf(machDate));
 }

@@ -15,6 +15,7 @@
 #include "data/record/erpLedger.h"
 #include "data/record/tsio.h"
 #include "data/recordsById.h"
+#include "data/stationNotices.h"
 
 using namespace Qt::StringLiterals;
 
@@ -95,12 +96,6 @@ bool AskFieldsOnFinish(const QString &machine, const QString &dateTime,
     return allStored;
 }
 
-// It tells the other terminals.
-static void tellStation(const QString &machine, const QString &stamp) {
-    VarnekCom::SendMessage(stamp, u"CENTRAL"_s, QStringList{u"[SR]"_s, u"2"_s, machine, stamp}.join(u'|'),
-                           {});
-}
-
 NotifyResult NotifyStatusChange(const StatusNotice &notice, bool &hasLaunched) {
     // The order has its status: the others hear of it in any case.
     const bool hasFields = AskFieldsOnFinish(notice.machine, VarnekUtiCommon::GetNowStamp(), notice.answers);
@@ -112,7 +107,7 @@ NotifyResult NotifyStatusChange(const StatusNotice &notice, bool &hasLaunched) {
         erpLedger::tellStatus(notice.order, notice.status, othersGoOn);
     }
     hasLaunched |= LaunchTasks(notice.tasks, notice.stamp, notice.machine);
-    tellStation(notice.machine, notice.stamp);
+    stationNotices::recordsChanged(PlantChanges::Orders, notice.machine, notice.stamp, notice.stamp);
     return hasFields ? NotifyResult::Done : NotifyResult::FieldsNotStored;
 }
 
@@ -155,7 +150,7 @@ ApplyResult ApplyStatusChanges(const StatusChanges &changes, bool &hasLaunched, 
     if (!AskFieldsOnFinish(changes.machine, VarnekUtiCommon::GetNowStamp(), changes.answers))
         return ApplyResult::FieldsNotStored;
     const QList<NewStatus> dependents = withoutThoseOf(changes.orders, changes.dependents);
-    StatusOptions options{.stamp = changes.stamp, .person = changes.person, .onlyStatus = changes.onlyStatus};
+    StatusOptions options{.stamp = changes.stamp, .onlyStatus = changes.onlyStatus};
     ApplyResult result = ApplyResult::Done;
     const bool isWritten = runInTransaction(
         [&] {
@@ -207,11 +202,11 @@ ApplyResult ApplyStatusToOrder(const QString &id, int status, const StatusOption
         if (!SetScheduleStatus(id, status, order.Id_Mach(), options.stamp, order.DueDate, &error,
                                order.Status))
             return ApplyResult::StatusNotWritten;
-        tellStation(order.Id_Mach(), options.stamp);
+        stationNotices::recordsChanged(PlantChanges::Orders, order.Id_Mach(), options.stamp, options.stamp);
         return ApplyResult::Done;
     }
-    return ScheUpdateQuantityAndStatus(order.Id_Mach(), id, status, options.stamp, options.person,
-                                       order.DueDate, &error, order.Status)
+    return ScheUpdateQuantityAndStatus(order.Id_Mach(), id, status, options.stamp, order.DueDate, &error,
+                                       order.Status)
                ? ApplyResult::Done
                : ApplyResult::QuantityNotUpdated;
 }

@@ -54,7 +54,6 @@ enum class ApplyResult {
 struct StatusChanges {
     QString machine;
     QString stamp;
-    QString person;
     QList<NewStatus> orders;
     QList<NewStatus> dependents; // predecessors that change with them
     QList<modFieldsGen::FinishAnswer> answers;
@@ -66,7 +65,6 @@ ApplyResult ApplyStatusChanges(const StatusChanges &changes, bool &hasLaunched, 
 
 struct StatusOptions {
     QString stamp;
-    QString person;
     bool checkZero = false; // an order ends only when what the machine asks for was reported
     bool onlyStatus = false;
 };

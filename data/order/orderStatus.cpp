@@ -15,6 +15,7 @@
 #include "data/people/Tspe.h"
 #include "data/record/Tstu.h"
 #include "data/recordsById.h"
+#include "data/stationNotices.h"
 
 using namespace Qt::StringLiterals;
 
@@ -108,7 +109,7 @@ StatusCheck changeOther(const StatusChange &change, StatusAnswer &answer) {
     }
     answer.action = NextAction::Done;
     return ScheUpdateQuantityAndStatus(change.machine, change.order, change.status, change.stamp,
-                                       change.person, change.dueDate, &answer.error, change.currentStatus)
+                                       change.dueDate, &answer.error, change.currentStatus)
                ? StatusCheck::Allowed
                : StatusCheck::NotWritten;
 }
@@ -183,13 +184,10 @@ StatusAnswer CheckStatusChange(const StatusChange &change) {
 }
 
 bool ScheUpdateQuantityAndStatus(const QString &machine, const QString &order, int status,
-                                 const QString &stamp, const QString &person, const QString &dueDate,
-                                 QString *error, int seen) {
+                                 const QString &stamp, const QString &dueDate, QString *error, int seen) {
     return runInTransaction(
         [&] {
-            const QStringList message{u"[SU]"_s, machine, order, QString::number(status),
-                                      person,    u"0"_s,  stamp};
-            if (VarnekCom::SendToCentral(stamp, message.join(u'|')))
+            if (stationNotices::orderGotStatus({machine, order}, status, stamp, stamp))
                 return SetScheduleStatus(order, status, machine, stamp, dueDate, error, seen);
             if (error)
                 *error = VarnekLan::GetMessageText(u"NotSendMessage"_s);

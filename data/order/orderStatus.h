@@ -38,7 +38,6 @@ struct StatusChange {
     QString stamp; // of the change
     bool skipStateCheck = false;
     bool requestDump = true;
-    QString person;
     QString dueDate;   // stamp
     int startKind = 0; // 1 prefinishes the orders that work, 2 ends them, others pause them
     bool showProgress = false;
@@ -72,8 +71,8 @@ QList<OtherOrder> StoppedByStart(const QString &machine, const QString &order, c
 constexpr int AnyStatus = -1;
 // The quantities are counted anew, too.
 bool ScheUpdateQuantityAndStatus(const QString &machine, const QString &order, int status,
-                                 const QString &stamp, const QString &person, const QString &dueDate,
-                                 QString *error = nullptr, int seen = AnyStatus);
+                                 const QString &stamp, const QString &dueDate, QString *error = nullptr,
+                                 int seen = AnyStatus);
 bool SetScheduleStatus(const QString &order, int status, const QString &machine, const QString &stamp,
                        const QString &dueDate, QString *error = nullptr, int seen = AnyStatus);
 

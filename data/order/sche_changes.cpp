@@ -18,6 +18,7 @@
 #include "data/record/erpLedger.h"
 #include "data/recordChanges.h"
 #include "data/recordsById.h"
+#include "data/stationNotices.h"
 
 using namespace Qt::StringLiterals;
 
@@ -237,9 +238,7 @@ bool sche::UpdateOrder(const Quantity &made, QString &complete) {
 }
 
 bool sche::AskToCount() const {
-    const QString now = VarnekUtiCommon::GetNowStamp();
-    const QStringList message{u"[SU]"_s, Id_Mach(), Id, {}, program().person.Id, u"1"_s, now};
-    return VarnekCom::SendToCentral(now, message.join(u'|'));
+    return stationNotices::countOrder({Id_Mach(), Id});
 }
 
 bool sche::CountLater(const QString &orderId) {

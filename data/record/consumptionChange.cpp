@@ -10,6 +10,7 @@
 #include "data/people/rights.h"
 #include "data/record/Tstu.h"
 #include "data/recordChanges.h"
+#include "data/stationNotices.h"
 
 using namespace Qt::StringLiterals;
 using VarnekUtiCommon::SecondsBetween;
@@ -39,9 +40,7 @@ Outcome store(PlantChanges::Kind kind, const QString &machine, const QString &si
     if (outcome.reason.isEmpty())
         outcome.reason = reason;
     if (isStored)
-        VarnekCom::SendMessage(VarnekUtiCommon::GetNowStamp(), u"CENTRAL"_s,
-                               QStringList{u"[SR]"_s, QString::number(int(kind)), machine, since}.join(u'|'),
-                               {});
+        stationNotices::recordsChanged(kind, machine, since);
     return outcome;
 }
 

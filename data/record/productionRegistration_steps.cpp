@@ -18,6 +18,7 @@
 #include "data/record/erpLedger.h"
 #include "data/record/machineMessages.h"
 #include "data/record/timeUsageAt.h"
+#include "data/stationNotices.h"
 
 using namespace Qt::StringLiterals;
 
@@ -34,8 +35,7 @@ bool storeFieldValues(const QString &product, const QString &standard, const QSt
 }
 
 void tellResult(const QString &machine, const QString &stamp) {
-    VarnekCom::SendMessage(VarnekUtiCommon::GetNowStamp(), u"CENTRAL"_s,
-                           QStringList{u"[SR]"_s, u"0"_s, machine, stamp}.join(u'|'), {});
+    stationNotices::recordsChanged(PlantChanges::Production, machine, stamp);
     VarnekCom::AfterTransaction(
         [=] { emit plantChanges().changed(PlantChanges::Production, machine, stamp); });
 }

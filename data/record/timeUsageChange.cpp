@@ -22,6 +22,7 @@
 #include "data/record/timeUsageChange_steps.h"
 #include "data/recordChanges.h"
 #include "data/recordsById.h"
+#include "data/stationNotices.h"
 
 #include <QScopeGuard>
 
@@ -78,8 +79,7 @@ void tellNeighbours(const TimeUsageChange &change, const Tstu::Adjusted &neighbo
 }
 
 void tellStation(const TimeUsageChange &change, const QString &start) {
-    VarnekCom::SendMessage(change.stamp, u"CENTRAL"_s,
-                           QStringList{u"[SR]"_s, u"1"_s, change.machine, start}.join(u'|'), {});
+    stationNotices::recordsChanged(PlantChanges::TimeUsage, change.machine, start, change.stamp);
 }
 
 // The central station waits with its own ones in between.

@@ -19,6 +19,7 @@ const QString stamp = u"20240105100000"_s;
 class OrderStatusTest : public OrderPlant {
 protected:
     OrderStatusTest() {
+        program().person.Id = u"ANA"_s;
         add(u"O1"_s, u"M120240105080000"_s, u"A-10"_s, Scst::Working, u"20240105080000"_s);
         add(u"O2"_s, u"M120240105090000"_s, u"A-20"_s, Scst::Scheduled);
         add(u"X"_s, u"M1020240105080000"_s, u"A-30"_s, Scst::Working, u"20240105080000"_s);
@@ -30,8 +31,7 @@ protected:
                                   .order = order,
                                   .orderId = u"A-20"_s,
                                   .currentStatus = currentStatus,
-                                  .stamp = stamp,
-                                  .person = u"ANA"_s});
+                                  .stamp = stamp});
     }
     static OrderStart start() {
         return {.machine = u"M1"_s,
@@ -51,7 +51,7 @@ TEST_F(OrderStatusTest, EndsTheEarlierOperationAndStartsTheNext) {
     EXPECT_EQ(answer.working[0].status, Scst::Ended);
 
     database().run(u"UPDATE z9sche SET Esti=60"_s);
-    EXPECT_TRUE(ScheUpdateQuantityAndStatus(u"M1"_s, u"O1"_s, Scst::Ended, stamp, u"ANA"_s, {}));
+    EXPECT_TRUE(ScheUpdateQuantityAndStatus(u"M1"_s, u"O1"_s, Scst::Ended, stamp, {}));
     EXPECT_EQ(UpdateWorkingOrderStatus(start()), StartResult::Started);
     EXPECT_EQ(database().run(u"SELECT Id,Status,Started,Ended,Esti,DueDate FROM z9sche ORDER BY Id"_s),
               u"O1\t5\t20240105080000\t20240105100000\t0\t\n"
@@ -163,7 +163,7 @@ TEST_F(OrderStatusTest, StartsNoOrderBesideOneThatAnotherTerminalHasJustStarted)
 
 TEST_F(OrderStatusTest, EndsAnOrderOnceAtTwoTerminals) {
     for (const QString &moment : {stamp, VarnekUtiCommon::StampAfter(stamp, 1)})
-        EXPECT_TRUE(ScheUpdateQuantityAndStatus(u"M1"_s, u"O1"_s, Scst::Ended, moment, u"ANA"_s, {}));
+        EXPECT_TRUE(ScheUpdateQuantityAndStatus(u"M1"_s, u"O1"_s, Scst::Ended, moment, {}));
     EXPECT_EQ(history(u"O1"_s), u"2,5"_s);
     EXPECT_EQ(read(u"O1"_s).Ended, stamp);
 }
@@ -171,7 +171,7 @@ TEST_F(OrderStatusTest, EndsAnOrderOnceAtTwoTerminals) {
 TEST_F(OrderStatusTest, WritesStatusAndHistoryTogether) {
     database().run(u"ALTER TABLE z9scst ADD CONSTRAINT none CHECK (Created<'20240105093000')"_s);
     QString error;
-    EXPECT_FALSE(ScheUpdateQuantityAndStatus(u"M1"_s, u"O1"_s, Scst::Paused, stamp, u"ANA"_s, {}, &error));
+    EXPECT_FALSE(ScheUpdateQuantityAndStatus(u"M1"_s, u"O1"_s, Scst::Paused, stamp, {}, &error));
     EXPECT_FALSE(error.isEmpty());
     EXPECT_EQ(UpdateWorkingOrderStatus(start(), &error), StartResult::NoHistory);
     database().run(u"ALTER TABLE z9scst DROP CONSTRAINT none"_s);
@@ -213,7 +213,7 @@ TEST_F(OrderStatusTest, EndsAnOrderOnlyWhenItsProductionWasReported) {
         "INSERT INTO z9tsio (Id,MachDate,Id2,IO,Id_Prod,QT) VALUES "
         "('I1','M120240105090000','R1',1,'STEEL',5),('I2','M120240105090100','R1',1,'STEEL',-5),"
         "('I3','M120240105090000','R1',1,'PAINT',0.0004),('I4','M120240105090000','O1',2,'P2',0)"_s);
-    const StatusOptions options{.stamp = stamp, .person = u"ANA"_s, .checkZero = true};
+    const StatusOptions options{.stamp = stamp, .checkZero = true};
     QString error;
     EXPECT_EQ(ApplyStatusToOrder(u"O1"_s, Scst::Ended, options, error), ApplyResult::NothingReported);
     EXPECT_EQ(error, u"P1, STEEL, P2"_s);
@@ -256,7 +256,6 @@ TEST_F(OrderStatusTest, ChangesTheWorkingOrdersTogether) {
     StatusChanges changes{
         .machine = u"M1"_s,
         .stamp = stamp,
-        .person = u"ANA"_s,
         .orders = {{.order = u"O1"_s,
                     .status = Scst::Paused,
                     .tasks = {.tasks = {u"K1"_s}, .records = {u"C1"_s}, .order = u"A-10"_s}}},

@@ -71,8 +71,7 @@ QString stop(int status) {
     if (answer.action != NextAction::FinishWorking)
         return u"check %1"_s.arg(int(answer.result));
     QString error;
-    const StatusOptions options{
-        .stamp = VarnekUtiCommon::GetNowStamp(), .person = program().person.Id, .checkZero = true};
+    const StatusOptions options{.stamp = VarnekUtiCommon::GetNowStamp(), .checkZero = true};
     return ApplyStatusToOrder(order.Id, status, options, error) == ApplyResult::Done ? done : error;
 }
 
