@@ -7,6 +7,7 @@
 #include "core/lang/VarnekLan.h"
 #include "core/localstore/VarnecPDB.h"
 #include "core/localstore/modDatabases.h"
+#include "core/system/OptionState.h"
 #include "core/system/ProgramState.h"
 #include "core/system/ProgramVersion.h"
 #include "core/system/RunTimeError.h"
@@ -144,7 +145,7 @@ bool OpenCompany(const QString &companyId, const QString &host, int port, const 
             return false;
         VarnekBuff::PrepareBuffer();
         modDatabases::LoadOptions();
-        edb().setLngTimeOut(program().options.PortCheckTimeOut);
+        edb().setLngTimeOut(program().options->PortCheckTimeOut);
         useDeviceSettings();
         rest = [demoDateTime] {
             the<frmMain>().useCompany(demoDateTime);

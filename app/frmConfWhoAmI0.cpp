@@ -2,6 +2,7 @@
 #include "app/questions.h"
 #include "core/common/capitals.h"
 #include "core/common/modCommon.h"
+#include "core/system/OptionState.h"
 #include "core/system/ProgramState.h"
 #include "core/system/VarnekProcWin.h"
 #include "core/ui/colors.h"
@@ -62,7 +63,7 @@ void frmConfWhoAmI0::prepare() {
     cmdConnection->show();
     cmdRefresh->show();
     cmdRegister->setVisible(graHelp->visible());
-    chkRememberMe->setVisible(program().options.AllowSSO != 0);
+    chkRememberMe->setVisible(program().options->AllowSSO != 0);
     chkRememberMe->setValue(0); // each person decides anew
 }
 
@@ -87,7 +88,7 @@ QString frmConfWhoAmI0::chosenPerson() const {
 
 VarnekUti::SessionOptions frmConfWhoAmI0::sessionOptions() const {
     // The company that was just opened may not allow it.
-    const bool isAllowed = chkRememberMe->visible() && program().options.AllowSSO != 0;
+    const bool isAllowed = chkRememberMe->visible() && program().options->AllowSSO != 0;
     const bool remember = isAllowed && chkRememberMe->isTicked();
     return {.updateSingleSignOn = remember, .withdrawSingleSignOn = !remember};
 }

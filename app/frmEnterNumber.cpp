@@ -1,6 +1,7 @@
 #include "app/frmEnterNumber.h"
 #include "core/db/EDB.h"
 #include "core/lang/VarnekLan.h"
+#include "core/system/OptionState.h"
 #include "core/system/ProgramState.h"
 #include "core/ui/Visited.h"
 #include "core/ui/formSize.h"
@@ -49,7 +50,7 @@ int lengthOf(const EntryQuestion &question) {
 }
 
 bool replacesERPChars(bool wanted) {
-    return wanted && !program().options.ERPCharReplaceFrom.isEmpty();
+    return wanted && !program().options->ERPCharReplaceFrom.isEmpty();
 }
 
 } // namespace

@@ -9,6 +9,7 @@
 #include "core/common/modCommon.h"
 #include "core/lang/VarnekLan.h"
 #include "core/localstore/VarnecPDB.h"
+#include "core/system/OptionState.h"
 #include "core/system/ProgramState.h"
 #include "core/system/ScopeGuard.h"
 #include "core/ui/lists.h"
@@ -261,7 +262,7 @@ bool frmMain::mayStart(const Mach &machine, const QString &now, bool joins) {
         mayStart = false;
     }
     Tstu stop;
-    if (program().options.AllowOnWithFAIs || !stop.LastTUIsFAI(machine.Id))
+    if (program().options->AllowOnWithFAIs || !stop.LastTUIsFAI(machine.Id))
         return mayStart;
     const QDateTime since = VarnekUtiCommon::StampToDate(VarnekUtiCommon::StampOf(stop.MachDate));
     if (!machine.isShortStop(since.secsTo(Regional::SafeNow()))) {
@@ -300,7 +301,7 @@ void frmMain::switchMachine() {
     // What the central station hears later would be missing here until then, and the next press do it again.
     const bool isHeard = program().link.isHeard;
     if (!on) {
-        if (!program().options.AllowOnWithFAIs || !isHeard)
+        if (!program().options->AllowOnWithFAIs || !isHeard)
             openTimeSheet(everyTimeUsage);
         else if (!sendSwitched(false, now))
             return;
@@ -315,7 +316,7 @@ void frmMain::switchMachine() {
     if (!sendSwitched(true, now))
         return;
     showSwitched(true);
-    if (hasTimeSheet && !program().options.AllowOnWithFAIs && Tstu().LastTUIsFAI(m_machine))
+    if (hasTimeSheet && !program().options->AllowOnWithFAIs && Tstu().LastTUIsFAI(m_machine))
         openTimeSheet();
 }
 
@@ -327,7 +328,7 @@ void frmMain::checkInOrOut() {
         return;
     const Pers &person = CurrentPerson();
     const ScopedValue asking(m_skipActivation, true);
-    if (person.HasRole(Pers::ExceedsOperatorLimit) || program().options.AllowInOutByArea) {
+    if (person.HasRole(Pers::ExceedsOperatorLimit) || program().options->AllowInOutByArea) {
         screens().assignPersons({.machine = m_machine, .returnTo = this}, m_walk.areaToAsk(), false);
         return;
     }

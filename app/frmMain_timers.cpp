@@ -9,6 +9,7 @@
 #include "core/db/EDB.h"
 #include "core/db/companyDatabase.h"
 #include "core/lang/VarnekLan.h"
+#include "core/system/OptionState.h"
 #include "core/system/PlantChanges.h"
 #include "core/system/ProgramState.h"
 #include "core/system/ProgramVersion.h"
@@ -84,7 +85,7 @@ void frmMain::startTimers() {
             [this](PlantChanges::Kind, const QString &machine) { m_isOutOfDate |= shows(machine); });
     connect(&plantChanges(), &PlantChanges::missed, this, [this] { m_isOutOfDate = true; });
     connect(&m_link, &CentralLink::optionsChanged, this, [this] {
-        tmrControl->setInterval(program().options.CheckMessagesEvery);
+        tmrControl->setInterval(program().options->CheckMessagesEvery);
         FrmMainButtonsStatus();
     });
 }
@@ -92,7 +93,7 @@ void frmMain::startTimers() {
 void frmMain::useCompany(const QString &demoDateTime) {
     StrDemoDateTime = demoDateTime;
     m_link.start();
-    tmrControl->setInterval(program().options.CheckMessagesEvery);
+    tmrControl->setInterval(program().options->CheckMessagesEvery);
     m_announcement.start(soon);
 }
 

@@ -5,6 +5,7 @@
 #include "core/common/VarnekUtiCommon.h"
 #include "core/common/modCommon.h"
 #include "core/lang/VarnekLan.h"
+#include "core/system/OptionState.h"
 #include "core/system/ProgramState.h"
 #include "core/ui/VarnekLan_forms.h"
 #include "core/ui/formSize.h"
@@ -165,7 +166,7 @@ void frmSync::clearForRequest() {
     cmbDestination->addItems(QStringList{TranslateText(u"All"_s), central} + devices);
 
     const QDateTime today = Regional::SafeNow();
-    txtDate->setText(localform::shortDate(today.addDays(-program().options.UpdMax)));
+    txtDate->setText(localform::shortDate(today.addDays(-program().options->UpdMax)));
     txtDateEnd->setText(localform::shortDate(today));
     chkPrevDel->setValue(ui::CheckClear);
     lblStatus->setCaption({});

@@ -6,6 +6,7 @@
 #include "app/programLife.h"
 #include "app/screens.h"
 #include "core/lang/VarnekLan.h"
+#include "core/system/OptionState.h"
 #include "core/system/ProgramState.h"
 #include "core/ui/VarnekLan_forms.h"
 #include "core/ui/forms.h"
@@ -54,7 +55,7 @@ bool StartUserSession(const QString &person, const QString &password,
 }
 
 bool AutoLoginSSO() {
-    if (program().options.AllowSSO == 0 || program().company.CurrentCompanyId.isEmpty())
+    if (program().options->AllowSSO == 0 || program().company.CurrentCompanyId.isEmpty())
         return false;
     const QString person = Pers::SSOLogin();
     if (person.isEmpty())

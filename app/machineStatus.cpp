@@ -4,6 +4,7 @@
 #include "core/common/modCommon.h"
 #include "core/db/keyRange.h"
 #include "core/localstore/VarnecPDB.h"
+#include "core/system/OptionState.h"
 #include "core/system/ProgramState.h"
 #include "data/machine/Devi.h"
 #include "data/machine/MachineView.h"
@@ -50,7 +51,7 @@ quint8 inspectionsFor(const QString &person, const Mach &machine, const QDateTim
     const EdbRows own(
         {.table = u"Ctrl"_s,
          .fields = u"z9ctrl.Id"_s,
-         .where = machineRange(machine.Id, day(-program().options.RealTimeDays), day(daysAhead + 1),
+         .where = machineRange(machine.Id, day(-program().options->RealTimeDays), day(daysAhead + 1),
                                u"z9ctrl.MachDate"_s) +
                   u" AND z9ctrl.Ended=''"_s,
          .join1 = u"CAut"_s,

@@ -5,6 +5,7 @@
 #include "core/common/modCommon.h"
 #include "core/db/VarnekLogWin.h"
 #include "core/lang/VarnekLan.h"
+#include "core/system/OptionState.h"
 #include "core/system/ProgramState.h"
 #include "data/order/Scsc.h"
 #include "data/order/Scst.h"
@@ -101,7 +102,7 @@ bool ScheSetNotWorkingStatusForSingleOrder_GUI(const StopQuestion &question, con
         record::tellRefused(VarnekLan::TranslateText(u"Schedule"_s));
         return false;
     }
-    const OptionState &options = program().options;
+    const OptionState &options = *program().options;
     if (options.RequireGoodFromOrder && stops(stopping.status) &&
         !settleGoodQuantity(question, order, stamp, cancelled)) {
         log(u"[SU] was not sent for work order "_s + order.Id + u" because of a previous error"_s);

@@ -29,6 +29,7 @@
 #include "core/localstore/ServerOptions.h"
 #include "core/localstore/VarnecPDB.h"
 #include "core/localstore/modDatabases.h"
+#include "core/system/OptionState.h"
 #include "core/system/ProgramState.h"
 #include "core/system/RunTimeError.h"
 #include "core/ui/RecordForm.h"
@@ -124,7 +125,7 @@ void openLastCompany(const QString &demoDateTime, LoginOptions &login) {
 }
 
 void askWhoItIs(const LoginOptions &login) {
-    if (program().options.AllowSSO != 0 && !login.forceToUpdateApp && login.mayUseAccount) {
+    if (program().options->AllowSSO != 0 && !login.forceToUpdateApp && login.mayUseAccount) {
         showStep(u"StartAccount"_s);
         if (modGUI_Uti::AutoLoginSSO())
             return;

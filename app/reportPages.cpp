@@ -2,6 +2,7 @@
 
 #include "core/common/modCommon.h"
 #include "core/localstore/VarnecPDB.h"
+#include "core/system/OptionState.h"
 #include "core/system/ProgramState.h"
 #include "platform/browser/WebBrowser.h"
 #include "platform/clock.h"
@@ -18,7 +19,7 @@ struct Account {
 
 Account reportAccount() {
     return {VarnecPDB::PdbGetValue(u"Opti"_s, u"ReportsCacheUserName"_s),
-            program().options.ReportsCachePassword};
+            program().options->ReportsCachePassword};
 }
 
 } // namespace

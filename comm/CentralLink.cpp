@@ -10,6 +10,7 @@
 #include "core/lang/VarnekLan.h"
 #include "core/localstore/VarnecPDB.h"
 #include "core/localstore/copyTransaction.h"
+#include "core/system/OptionState.h"
 #include "core/system/PlantChanges.h"
 #include "core/system/ProgramState.h"
 #include "core/system/ScopeGuard.h"
@@ -87,8 +88,8 @@ void CentralLink::start() {
 }
 
 void CentralLink::useOptions() {
-    Comm.IntMaxWait = program().options.MaxWait;
-    Comm.LngPortCheckTimeOut = program().options.PortCheckTimeOut;
+    Comm.IntMaxWait = program().options->MaxWait;
+    Comm.LngPortCheckTimeOut = program().options->PortCheckTimeOut;
     emit optionsChanged();
 }
 
@@ -105,7 +106,7 @@ void CentralLink::enter(Stage stage) {
 
 bool CentralLink::isOpening() const {
     const bool isUnderWay = m_stage == Requesting || m_stage == Granted || m_stage == Joining;
-    return isUnderWay && secondsSince(m_stageStart) <= program().options.ConnectionTimeOut;
+    return isUnderWay && secondsSince(m_stageStart) <= program().options->ConnectionTimeOut;
 }
 
 void CentralLink::PortCommOpen() {
@@ -369,7 +370,7 @@ void CentralLink::SuperviseLink() {
 }
 
 bool CentralLink::isOnDemand() {
-    const OptionState &options = program().options;
+    const OptionState &options = *program().options;
     return options.CommType == 1 || (options.CommType == 2 && options.FreqConn > 0);
 }
 
@@ -391,7 +392,7 @@ void CentralLink::SendWhoToPort(bool hasMessages) {
 
 // A link on demand waits for something to send.
 void CentralLink::reopen() {
-    const OptionState &options = program().options;
+    const OptionState &options = *program().options;
     const LinkState &link = program().link;
     const qint64 seconds = secondsSince(m_requestStart);
     const bool isWanted = options.CommType == 2 || link.syncing || link.packetsWaiting;

@@ -4,6 +4,7 @@
 #pragma once
 #include "comm/CommPort.h"
 #include "comm/FrameCutter.h"
+#include "core/system/OptionState.h"
 #include "platform/tcp.h"
 
 #include <QTimer>
@@ -20,7 +21,7 @@ public:
     void start();
     // After those of the link were changed on this terminal.
     void useOptions();
-    // To be called every program().options.CheckMessagesEvery milliseconds. Does nothing while a received
+    // To be called every program().options->CheckMessagesEvery milliseconds. Does nothing while a received
     // frame or another tick is being worked on: both may show a message and wait.
     void tick();
 

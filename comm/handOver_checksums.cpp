@@ -4,6 +4,7 @@
 #include "core/common/Regional.h"
 #include "core/common/VarnekUtiCommon.h"
 #include "core/localstore/VarnecPDB.h"
+#include "core/system/OptionState.h"
 #include "core/system/ProgramState.h"
 #include "core/system/ProgramVersion.h"
 #include "core/system/RunTimeError.h"
@@ -116,7 +117,7 @@ bool RequestOfflineUpdate() {
         return false;
     const QDateTime now = Regional::SafeNow();
     const QString to = VarnekUtiCommon::DateToStamp(now);
-    const QString from = VarnekUtiCommon::DateToStamp(now.addDays(-program().options.UpdMax));
+    const QString from = VarnekUtiCommon::DateToStamp(now.addDays(-program().options->UpdMax));
     const QStringList &lost = program().link.incompleteCopies;
     const bool sumsTell = std::all_of(lost.begin(), lost.end(), hasSum);
     return VarnekCom::SendMessage(to, u"CENTRAL"_s,

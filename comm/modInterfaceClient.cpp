@@ -8,6 +8,7 @@
 #include "core/lang/VarnekLan.h"
 #include "core/localstore/VarnecPDB.h"
 #include "core/system/AliveMarker.h"
+#include "core/system/OptionState.h"
 #include "core/system/ProgramState.h"
 #include "core/system/RunTimeError.h"
 #include "platform/clock.h"
@@ -84,7 +85,7 @@ QString password() {
 }
 
 bool isSwitchedOn(MessageKind kind) {
-    return VarnekUtiCommon::IsBitSet(program().options.ERPMessages, kind);
+    return VarnekUtiCommon::IsBitSet(program().options->ERPMessages, kind);
 }
 
 Reply send(const QString &operation, const Values &values, const QString &name) {

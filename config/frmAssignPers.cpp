@@ -6,6 +6,7 @@
 #include "core/common/Regional.h"
 #include "core/common/VarnekUtiCommon.h"
 #include "core/localstore/VarnecPDB.h"
+#include "core/system/OptionState.h"
 #include "core/system/PlantChanges.h"
 #include "core/system/ProgramState.h"
 #include "core/system/ScopeGuard.h"
@@ -386,7 +387,7 @@ void frmAssignPers::choosePersons() {
 
 void frmAssignPers::enableByRoles() {
     const Pers &person = CurrentPerson();
-    const bool hasAreas = program().options.AllowInOutByArea;
+    const bool hasAreas = program().options->AllowInOutByArea;
     const bool byAreas = hasAreas && VarnecPDB::PdbGetValue(u"Opti"_s, u"AssignPersPOA"_s) == u"1";
     m_management = byAreas && !isOfTask() ? Areas : Processes;
     const bool assignsOthers = person.HasRole(Pers::ExceedsOperatorLimit);

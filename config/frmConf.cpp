@@ -30,6 +30,7 @@
 #include "consumption/frmConfCurrency.h"
 #include "controls/button/Balloon.h"
 #include "core/db/EDB.h"
+#include "core/system/OptionState.h"
 #include "core/ui/formSize.h"
 #include "core/ui/modTooltips.h"
 #include "data/machine/Devi.h"
@@ -219,7 +220,7 @@ void frmConf::applyRights() {
         return std::ranges::any_of(roles, [&](Pers::Role role) { return person.HasRole(role); });
     };
     cmdChangePass->setEnabled(!person.Id.isEmpty());
-    cmdSSO->setEnabled(program().options.AllowSSO != 0);
+    cmdSSO->setEnabled(program().options->AllowSSO != 0);
     // In a plant without persons nobody has the right yet.
     cmdConfOptions->setEnabled(isAdmin || !Pers().Available());
     cmdSync->setEnabled(program().device.KI && hasOneOf({Pers::Administrator, Pers::QualitySupervisor,

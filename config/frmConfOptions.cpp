@@ -8,6 +8,7 @@
 #include "core/localstore/VarnecPDB.h"
 #include "core/localstore/modDatabases.h"
 #include "core/system/CSHA256.h"
+#include "core/system/OptionState.h"
 #include "core/system/ProgramState.h"
 #include "core/system/ScopeGuard.h"
 #include "core/ui/formSize.h"
@@ -37,7 +38,7 @@ TerminalOptions storedOptions() {
     const auto value = [](const char *name) {
         return VarnecPDB::PdbGetValue(u"Opti"_s, QString::fromLatin1(name));
     };
-    const OptionState &options = program().options;
+    const OptionState &options = *program().options;
     return {.DeviceName = program().device.CurrentDeviceId,
             .CommType = options.CommType == 1 ? u"1"_s : u"2"_s,
             .ConnectionTimeOut = value("ConnectionTimeOut"),

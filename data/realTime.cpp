@@ -2,6 +2,7 @@
 
 #include "core/db/requireAnswer.h"
 #include "core/localstore/VarnecPDB.h"
+#include "core/system/OptionState.h"
 
 using namespace Qt::StringLiterals;
 
@@ -23,7 +24,7 @@ QString realTime::historyUntil() {
 
 // Whole days go there. How far that has come, terminals may learn a minute late.
 QString realTime::startOfLiveRecords() {
-    const bool mayBeOld = program().options.RealTimeDays > 0;
+    const bool mayBeOld = program().options->RealTimeDays > 0;
     const QString firstDay =
         mayBeOld ? before(VarnekUtiCommon::GetNowStamp()).left(8) + u"000000"_s : QString();
     return std::max(firstDay, historyUntil());

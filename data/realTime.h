@@ -3,6 +3,7 @@
 #include "core/common/VarnekUtiCommon.h"
 #include "core/db/Record.h"
 #include "core/db/keyRange.h"
+#include "core/system/OptionState.h"
 #include "core/system/ProgramState.h"
 
 namespace realTime {
@@ -12,10 +13,10 @@ inline QString shifted(const QString &stamp, int days) {
 }
 // Records up to this stamp no longer count at the moment.
 inline QString before(const QString &stamp) {
-    return shifted(stamp, -program().options.RealTimeDays);
+    return shifted(stamp, -program().options->RealTimeDays);
 }
 inline QString after(const QString &stamp) {
-    return shifted(stamp, program().options.RealTimeDays);
+    return shifted(stamp, program().options->RealTimeDays);
 }
 
 // What is older has gone to history, and stays there when somebody wants more days of live records.
@@ -23,7 +24,7 @@ QString historyUntil();
 
 // Its records may have gone to history. What touches its neighbours has none there any more.
 inline bool isHistory(const QString &stamp) {
-    return (program().options.RealTimeDays > 0 && stamp <= before(VarnekUtiCommon::GetNowStamp())) ||
+    return (program().options->RealTimeDays > 0 && stamp <= before(VarnekUtiCommon::GetNowStamp())) ||
            stamp < historyUntil();
 }
 

@@ -7,6 +7,7 @@
 #include "core/common/modCommon.h"
 #include "core/lang/VarnekLan.h"
 #include "core/localstore/VarnecPDB.h"
+#include "core/system/OptionState.h"
 #include "core/system/ProgramState.h"
 #include "core/system/ScopeGuard.h"
 #include "core/ui/RecordColumns.h"
@@ -176,7 +177,7 @@ void frmAutoCont::fillDays(const QString &linkedStamp) {
     constexpr int daysAhead = 30;
     const bool isLinked = !linkedStamp.isEmpty();
     const QDateTime middle = isLinked ? VarnekUtiCommon::StampToDate(linkedStamp) : Regional::SafeNow();
-    const QDateTime first = middle.addDays(isLinked ? -1 : -program().options.RealTimeDays);
+    const QDateTime first = middle.addDays(isLinked ? -1 : -program().options->RealTimeDays);
     const QDateTime earliest(QDate(2000, 1, 1), QTime(0, 0), Qt::UTC);
     txtStart->setText(localform::shortDate(std::max(first, earliest)));
     txtEnd->setText(localform::shortDate(middle.addDays(isLinked ? 1 : daysAhead)));

@@ -4,6 +4,7 @@
 #include "core/common/modCommon.h"
 #include "core/db/keyRange.h"
 #include "core/lang/VarnekLan.h"
+#include "core/system/OptionState.h"
 #include "core/system/ProgramState.h"
 #include "core/system/RunTimeError.h"
 #include "core/ui/forms.h"
@@ -45,7 +46,7 @@ struct Recommendation {
 };
 
 bool isWanted(quint8 kind) {
-    return (program().options.Recommendations & (1 << (kind - Regi::StillRunning))) != 0;
+    return (program().options->Recommendations & (1 << (kind - Regi::StillRunning))) != 0;
 }
 
 QString percentage(double part) {
@@ -208,7 +209,7 @@ void adviseOnProduct(const QString &id, const QString &machDate, const QString &
 // What was recorded is stored already: a failure here is only told.
 template <typename Advise>
 void trapped(const Advise &advise) {
-    if (program().options.Recommendations == 0)
+    if (program().options->Recommendations == 0)
         return;
     try {
         advise();

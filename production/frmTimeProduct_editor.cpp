@@ -2,6 +2,7 @@
 // paused productions, in which nothing is recorded.
 #include "core/common/modCommon.h"
 #include "core/lang/VarnekLan.h"
+#include "core/system/OptionState.h"
 #include "core/system/ProgramState.h"
 #include "core/ui/gridBars.h"
 #include "data/machine/Macs.h"
@@ -20,14 +21,14 @@ void frmTimeProduct::SetEditorMode(Mode mode) {
 }
 
 bool frmTimeProduct::changesProductHere() const {
-    return m_machine.LimProdToSche == 0 && program().options.RequireProductChangeBeforeInsert;
+    return m_machine.LimProdToSche == 0 && program().options->RequireProductChangeBeforeInsert;
 }
 
 void frmTimeProduct::ShowCommandButtons(bool show) {
     cmdProdChange->setVisible(show && changesProductHere());
     EnableProdChangeButton(true);
     cmdNextProduct->setVisible(show);
-    cmdPaused->setVisible(show && program().options.AllowPause);
+    cmdPaused->setVisible(show && program().options->AllowPause);
     if (show)
         SetQuickButtons();
     for (TarskButton *quick : {cmdIns1Prod, cmdIns1Scra, cmdIns1Rewo})

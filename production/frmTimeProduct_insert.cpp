@@ -1,6 +1,7 @@
 // Records from the entries, and what all ways of recording end with.
 #include "core/common/Regional.h"
 #include "core/lang/VarnekLan.h"
+#include "core/system/OptionState.h"
 #include "core/system/ProgramState.h"
 #include "core/system/ScopeGuard.h"
 #include "data/order/sche.h"
@@ -84,7 +85,7 @@ bool frmTimeProduct::followShiftWithEntries() {
 
 // That the entries are for; none may work. False: nothing is to be recorded, and the person knows why.
 bool frmTimeProduct::findOrder(const QString &stamp, bool standsForOthers, sche &order) {
-    if (program().options.RequireOrderOnResults && txtPN->text().isEmpty() && !standsForOthers)
+    if (program().options->RequireOrderOnResults && txtPN->text().isEmpty() && !standsForOthers)
         return refuseMissing(txtPN);
     if (m_machine.LimProdToSche == 0 ||
         (order.OrderWasWorkingOnMach(StrId_Process, txtPN->text(), stamp) &&

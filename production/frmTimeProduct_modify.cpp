@@ -4,6 +4,7 @@
 #include "core/common/Regional.h"
 #include "core/db/requireAnswer.h"
 #include "core/lang/VarnekLan.h"
+#include "core/system/OptionState.h"
 #include "core/system/ProgramState.h"
 #include "core/ui/checkedRows.h"
 #include "core/ui/gridBars.h"
@@ -157,7 +158,7 @@ bool frmTimeProduct::mayStandAt(const QString &stamp, const Tspr &record) {
 // Where results need an order, corrected ones keep theirs or get another.
 bool frmTimeProduct::wouldLoseOrder() const {
     const auto hasOrder = [](const ListedProduction &record) { return !record.PN.isEmpty(); };
-    return program().options.RequireOrderOnResults && txtPN->text().isEmpty() &&
+    return program().options->RequireOrderOnResults && txtPN->text().isEmpty() &&
            std::ranges::any_of(selectedRecords(), hasOrder) && !refuseMissing(txtPN);
 }
 

@@ -5,6 +5,7 @@
 #include "core/common/Regional.h"
 #include "core/lang/VarnekLan.h"
 #include "core/localstore/VarnecPDB.h"
+#include "core/system/OptionState.h"
 #include "core/system/ProgramState.h"
 #include "core/system/ScopeGuard.h"
 #include "core/ui/checkedRows.h"
@@ -65,7 +66,7 @@ void frmTimeProduct::quickInsert(int prodType, bool automatic) {
     BolEntered = false;
     BolCancelled = true; // unless it goes on
     readRules();
-    const OptionState &options = program().options;
+    const OptionState &options = *program().options;
     const bool isGood = prodType == modMain::GoodProduct;
     if (chosenRow() < 1 || (isGood && !options.RequestTimeForBadResults))
         unselectRows();
@@ -124,7 +125,7 @@ bool frmTimeProduct::askTime(bool automatic) {
     // Now, in a former shift its last second: its end belongs to the next one.
     const QString proposal =
         row > 0 ? listed(row).DateTime() : std::min(StampAfter(StrDateTimeLimit, -1), GetNowStamp());
-    const bool asksAlways = program().options.RequestTimeForBadResults;
+    const bool asksAlways = program().options->RequestTimeForBadResults;
     if (!asksAlways && row > 0)
         return true; // the entry has the time of the record
     if (!asksAlways && (BolCurrentPeriod || automatic)) {
@@ -146,7 +147,7 @@ bool frmTimeProduct::askTime(bool automatic) {
 bool frmTimeProduct::askOrder(QString &orderId, const QString &stamp, bool asks) {
     orderId = m_ready && !m_ready->orderId.isEmpty() ? m_ready->orderId : CurrentOrderAt(stamp);
     const bool isNeeded = (BytProdType != modMain::GoodProduct && m_machine.LimProdToSche != 0) ||
-                          program().options.RequireOrderOnResults;
+                          program().options->RequireOrderOnResults;
     if (!asks || !isNeeded)
         return true;
     const QString title = VarnekLan::TranslateText(u"ProductionOrder"_s);
@@ -154,7 +155,7 @@ bool frmTimeProduct::askOrder(QString &orderId, const QString &stamp, bool asks)
         the<frmEnterNumber>().InputForm({.prompt = title,
                                          .title = title,
                                          .type = TextValue,
-                                         .mandatory = program().options.RequireOrderOnResults,
+                                         .mandatory = program().options->RequireOrderOnResults,
                                          .maxLength = txtPN->maxLength(),
                                          .proposal = orderId});
     if (answer.cancelled || RefusesOrderNumber(answer.text))
@@ -184,7 +185,7 @@ bool frmTimeProduct::checkOrder(const QString &orderId, const QString &stamp, Or
         txtProductId->setText(order.Id_Prod);
         txtProductId_LostFocus();
     }
-    if (isReportedToErp() && program().options.ERPNotifyOnlyLastOper != 0 && !Scsc::CanNotify(order.Id)) {
+    if (isReportedToErp() && program().options->ERPNotifyOnlyLastOper != 0 && !Scsc::CanNotify(order.Id)) {
         VarnekLan::ShowMessage(u"NotifyOnlyLastOperation"_s);
         return false;
     }
@@ -272,7 +273,7 @@ frmTimeProduct::Inserted frmTimeProduct::insertQuantity(bool asksForFields, bool
     if (!askTime(automatic))
         return {};
     if (m_isTimeTyped && BytProdType == modMain::GoodProduct &&
-        program().options.RequireProductChangeBeforeInsert && !takeGoodProduct()) // it was another one then
+        program().options->RequireProductChangeBeforeInsert && !takeGoodProduct()) // it was another one then
         return {};
     const QString ready = m_ready ? m_ready->stamp : QString();
     const bool isNow = ready.isEmpty() && BolCurrentPeriod && !m_isTimeTyped && chosenRow() < 1;

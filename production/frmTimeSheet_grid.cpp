@@ -5,6 +5,7 @@
 #include "core/common/modCommon.h"
 #include "core/common/unjustified.h"
 #include "core/lang/VarnekLan.h"
+#include "core/system/OptionState.h"
 #include "core/system/ProgramState.h"
 #include "core/ui/ShownTexts.h"
 #include "core/ui/gridBars.h"
@@ -183,7 +184,8 @@ void frmTimeSheet::CheckPendingFailures(bool noStateFlash) {
     const int lock = person.HasRole(Pers::Supervisor) ? 0 : m_machine.LockRec;
     const auto isUrgent = [&](const QDateTime &start) {
         const qint64 minutes = now.toSecsSinceEpoch() / 60 - start.toSecsSinceEpoch() / 60;
-        return double(start.date().daysTo(now.date())) >= urgentPartOfDays * program().options.RealTimeDays ||
+        return double(start.date().daysTo(now.date())) >=
+                   urgentPartOfDays * program().options->RealTimeDays ||
                (lock != 0 && double(minutes) >= urgentPartOfLock * lock);
     };
     LngFailureFlashColour = -1;

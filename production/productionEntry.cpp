@@ -10,6 +10,7 @@
 #include "core/db/requireAnswer.h"
 #include "core/lang/MessageWindow.h"
 #include "core/lang/VarnekLan.h"
+#include "core/system/OptionState.h"
 #include "core/system/ProgramState.h"
 #include "core/ui/grids.h"
 #include "data/machine/Mtp2.h"
@@ -147,7 +148,7 @@ bool CountsForOrder(const ProductionPlace &place, const QString &product, const 
     // machine goes on with somebody has said so.
     const bool isAsked =
         !sche::GetScheIdAndStatusByOrderId(orderId).isEmpty() ||
-        (program().options.RequireOrderOnResults &&
+        (program().options->RequireOrderOnResults &&
          modMain::GetMachineActiveProduction(machine, stamp, modMain::NoProduct).PN != orderId &&
          EdbRows({.table = u"Sche"_s, .fields = u"Id"_s, .where = machineRange(machine), .limit = 1}));
     requireAnswer();
@@ -155,7 +156,7 @@ bool CountsForOrder(const ProductionPlace &place, const QString &product, const 
 }
 
 bool CheckProdLimits(const ProductionPlace &place, double total, const std::function<double()> &target) {
-    const OptionState &options = program().options;
+    const OptionState &options = *program().options;
     const Pers &person = CurrentPerson();
     const bool isSupervisor = person.HasRole(Pers::Supervisor);
     const bool mayExceed = isSupervisor || person.HasRole(Pers::ExceedsTarget);

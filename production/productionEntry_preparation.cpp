@@ -6,6 +6,7 @@
 #include "core/db/requireAnswer.h"
 #include "core/lang/VarnekLan.h"
 #include "core/localstore/VarnecPDB.h"
+#include "core/system/OptionState.h"
 #include "core/system/ProgramState.h"
 #include "core/system/RunTimeError.h"
 #include "data/fields/fieldCalculations.h"
@@ -149,7 +150,7 @@ void Preparation::askOrder() {
         return;
     const QString title = VarnekLan::TranslateText(u"ProductionOrder"_s);
     constexpr int longestOrder = 25;
-    const bool isNeeded = program().options.RequireOrderOnResults;
+    const bool isNeeded = program().options->RequireOrderOnResults;
     const QString prompt =
         isNeeded || m_place.needsOrder() ? title : VarnekLan::TranslateText(u"OrderMayBeEmpty"_s);
     const auto answer = modFieldsGen::keypad({.prompt = prompt,
@@ -193,7 +194,7 @@ bool Preparation::settleOrder() {
             m_prepared.cancelled = answer == VarnekLan::Cancel;
         }
     }
-    if (!m_prepared.cancelled && (isForOthers || program().options.RequireOrderOnResults))
+    if (!m_prepared.cancelled && (isForOthers || program().options->RequireOrderOnResults))
         askOrder();
     m_entry.orderId = m_request.isGrouper ? QString() : orderId;
     const bool worksHere = !expected.since.isEmpty() && expected.OrderId == m_entry.orderId;
@@ -250,13 +251,13 @@ bool Preparation::settlePredecessor() {
         m_before.Id_Prod = m_entries.product;
     m_timeUsage = TimeUsageForStandards(machine(), m_entry.stamp);
     const bool isSameProduct = !m_request.isNewProduct && m_before.Id_Prod == m_entries.product;
-    m_timeUsageBefore = m_before.start.isEmpty() || (isSameProduct && program().options.GenAutoMTP == 0)
+    m_timeUsageBefore = m_before.start.isEmpty() || (isSameProduct && program().options->GenAutoMTP == 0)
                             ? m_timeUsage
                             : TimeUsageForStandards(machine(), m_before.start);
     m_entry.activeSince = m_before.start;
     m_entry.timeUsage = m_timeUsageBefore;
 
-    if (!m_request.isNewProduct || !program().options.AllowPause || m_before.Id.isEmpty() ||
+    if (!m_request.isNewProduct || !program().options->AllowPause || m_before.Id.isEmpty() ||
         m_before.Id_Prod == m_entries.product)
         return true;
     const int answer = VarnekLan::ShowMessage(u"ProdChange1"_s);
@@ -273,7 +274,7 @@ bool Preparation::settlePredecessor() {
 
 // A machine may make the product in this time usage for the first time.
 QString Preparation::standardIn(const QString &timeUsageBefore) const {
-    if (m_timeUsage != timeUsageBefore && program().options.GenAutoMTP != 0) {
+    if (m_timeUsage != timeUsageBefore && program().options->GenAutoMTP != 0) {
         Mtp2 standard;
         standard.PropagateMTP2(machine(), timeUsageBefore, m_timeUsage, m_entries.product);
         if (!standard.Id.isEmpty())
@@ -529,7 +530,7 @@ bool Preparation::addRelated(int prodType) {
                                          .product = products.first(),
                                          .dateTime = m_entry.stamp,
                                          .allowCreate = true,
-                                         .allowFromStandard = program().options.GenAutoMTP != 0});
+                                         .allowFromStandard = program().options->GenAutoMTP != 0});
     if (!setUp)
         return true;
     RelatedProduction related;
@@ -654,7 +655,7 @@ bool PrepareProduction(const ProductionPlace &place, const ProductionEntries &en
     entry.advancesOrder = true;
     entry.wantsQuickUpdate = !place.machine.counts(modMain::GoodProduct);
     entry.startsTimeUsage = place.machine.GenPStart != 0;
-    entry.needsProductChange = program().options.RequireProductChangeBeforeInsert;
-    entry.allowsNewStandards = program().options.GenAutoMTP != 0;
+    entry.needsProductChange = program().options->RequireProductChangeBeforeInsert;
+    entry.allowsNewStandards = program().options->GenAutoMTP != 0;
     return true;
 }

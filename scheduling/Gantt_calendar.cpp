@@ -2,6 +2,7 @@
 #include "core/common/VarnekUtiCommon.h"
 #include "core/common/modCommon.h"
 #include "core/lang/VarnekLan.h"
+#include "core/system/OptionState.h"
 #include "core/system/ProgramState.h"
 #include "core/system/RunTimeError.h"
 #include "data/area/LiMa.h"
@@ -20,7 +21,7 @@ void Gantt::CalendarUpdate(ui::GanttChart *chart) {
     if (!m_calendar.haveChanged() && m_isCalendarDone)
         return;
     m_isCalendarDone = false;
-    const int days = program().options.RealTimeDays;
+    const int days = program().options->RealTimeDays;
     const QDateTime now = Regional::SafeNow();
     const auto plan = readClosedTimes(Mach::LoadFiltered({}, {.inDepth = true, .ignoreLineAndLoadAll = true}),
                                       now.addDays(-days), now.addDays(days));

@@ -6,6 +6,7 @@
 #include "core/common/modCommon.h"
 #include "core/db/requireAnswer.h"
 #include "core/lang/VarnekLan.h"
+#include "core/system/OptionState.h"
 #include "core/system/ProgramState.h"
 #include "core/ui/typedValues.h"
 #include "data/machine/Mtp2.h"
@@ -437,7 +438,7 @@ void OrderImport::estimate(Row &row) {
     const QString method = row[Key].trimmed();
     order.EstiMethod = method == u"0" || method == u"1"
                            ? quint8(method.toInt())
-                           : quint8(program().options.SchedulingEstimationMethod);
+                           : quint8(program().options->SchedulingEstimationMethod);
     order.DueDate = row.stamp(DueDate);
     modGUI_Uti::ComputeScheduleTimes(order);
     order.Id_Author = program().person.Id;

@@ -4,6 +4,7 @@
 #include "core/db/requireAnswer.h"
 #include "core/db/runInTransaction.h"
 #include "core/lang/VarnekLan.h"
+#include "core/system/OptionState.h"
 #include "core/system/PlantChanges.h"
 #include "core/system/ProgramState.h"
 #include "data/fields/fieldChanges.h"
@@ -235,7 +236,7 @@ bool writeBelongings(const sche &order, const OrderBelongings &belongings, doubl
 }
 
 void ensureStandard(const sche &order) {
-    if (program().options.GenAutoMTP == 0 || order.Id_Mach().isEmpty() || order.Id_Prod.isEmpty())
+    if (program().options->GenAutoMTP == 0 || order.Id_Mach().isEmpty() || order.Id_Prod.isEmpty())
         return;
     QString error;
     if (modMain::EnsureStandard(order.Id_Mach(), u"0"_s, order.Id_Prod, order.PlannedDate(), error).isEmpty())

@@ -1,6 +1,7 @@
 #include "scheduling/freeDays.h"
 #include "core/common/VarnekUtiCommon.h"
 #include "core/db/requireAnswer.h"
+#include "core/system/OptionState.h"
 #include "core/system/ProgramState.h"
 #include "data/machine/timeUsageClass.h"
 #include "data/record/Tstu.h"
@@ -26,7 +27,7 @@ void countWholeDays(const ClosedTime &closed, QMap<QDate, int> &machinesOff) {
 QList<ClosedTimes> readClosedTimes(const QStringList &machines, const QDateTime &from, const QDateTime &to) {
     using namespace VarnekUtiCommon;
     const QString first = DateToStamp(from), last = DateToStamp(to);
-    const QString earliest = DateToStamp(from.addDays(-program().options.RealTimeDays)); // may still run
+    const QString earliest = DateToStamp(from.addDays(-program().options->RealTimeDays)); // may still run
     QHash<QString, ClosedTimes> known;
     QSet<QString> withOpenEnd;
     for (EdbRows rows({.table = u"TSTF"_s,

@@ -6,6 +6,7 @@
 #include "core/common/Regional.h"
 #include "core/common/modCommon.h"
 #include "core/lang/VarnekLan.h"
+#include "core/system/OptionState.h"
 #include "core/system/ProgramState.h"
 #include "core/system/RunTimeError.h"
 #include "core/ui/FieldFormat.h"
@@ -116,7 +117,7 @@ void frmCalendarTS::connectControls() {
     command(cmdInsert, [this] { chooseState(); });
     command(cmdDelete, [this] { deleteSelected(); });
     command(cmdAutoCalendarLaunch, [] {
-        if (VarnekLan::ShowMessage(u"AskAutoCalendar"_s, QString::number(program().options.RealTimeDays)) ==
+        if (VarnekLan::ShowMessage(u"AskAutoCalendar"_s, QString::number(program().options->RealTimeDays)) ==
             VarnekLan::Yes)
             plannedCalendar::renew();
     });

@@ -3,6 +3,7 @@
 #include "app/productEntries.h"
 #include "core/lang/VarnekLan.h"
 #include "core/localstore/VarnecPDB.h"
+#include "core/system/OptionState.h"
 #include "core/system/ScopeGuard.h"
 #include "core/ui/colors.h"
 #include "core/ui/lists.h"
@@ -80,7 +81,7 @@ void frmScheduleEdit::fillChoices(const Opening &opening) {
         label->setCaption(unitNames[m_unit]);
     cmbEstiMethod->clear();
     cmbEstiMethod->addItems(textsFrom(u"Esti_Method_"_s, 2));
-    cmbEstiMethod->setListIndex(std::clamp(program().options.SchedulingEstimationMethod, 0, 1));
+    cmbEstiMethod->setListIndex(std::clamp(program().options->SchedulingEstimationMethod, 0, 1));
     cmbPlanning->clear();
     cmbPlanning->addItems(textsFrom(u"Planning_Type_"_s, 2));
 

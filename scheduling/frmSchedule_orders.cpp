@@ -2,6 +2,7 @@
 #include "core/lang/VarnekLan.h"
 #include "core/lang/confirmDeletion.h"
 #include "core/localstore/VarnecPDB.h"
+#include "core/system/OptionState.h"
 #include "core/system/ProgramState.h"
 #include "core/system/ScopeGuard.h"
 #include "core/ui/grids.h"
@@ -207,7 +208,7 @@ std::optional<modFieldsGen::EnteredValues> frmSchedule::askFields(const PlannedO
 bool frmSchedule::InsertNew(const PlannedOrder &planned) {
     const sche &order = planned.order;
     if (QString error;
-        program().options.GenAutoMTP != 0 && !order.Id_Mach().isEmpty() &&
+        program().options->GenAutoMTP != 0 && !order.Id_Mach().isEmpty() &&
         modMain::EnsureStandard(order.Id_Mach(), u"0"_s, order.Id_Prod, order.PlannedDate(), error).isEmpty())
         VarnekLan::ShowMessage(u"79"_s, error);
     // A route or a file makes several orders.

@@ -1,6 +1,7 @@
 // Starts orders, and stops others for them.
 #include "core/db/VarnekLogWin.h"
 #include "core/lang/VarnekLan.h"
+#include "core/system/OptionState.h"
 #include "core/system/ProgramState.h"
 #include "data/machine/Tius.h"
 #include "data/machine/productStandards.h"
@@ -98,7 +99,7 @@ bool frmViewSchedule::StatusChange::findStandard(Changing &one) const {
                                          .product = order.Id_Prod,
                                          .dateTime = one.stamp,
                                          .allowCreate = true,
-                                         .allowFromStandard = program().options.GenAutoMTP != 0});
+                                         .allowFromStandard = program().options->GenAutoMTP != 0});
     one.standardResult = standard.code;
     if (standard.code == modMain::StandardResult::MayNotUseTimeUsage)
         VarnekLan::ShowMessage(u"ProductHasNoStandard"_s, order.Id_Prod, one.machine);

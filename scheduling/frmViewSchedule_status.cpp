@@ -5,6 +5,7 @@
 #include "comm/trace.h"
 #include "core/common/Regional.h"
 #include "core/lang/VarnekLan.h"
+#include "core/system/OptionState.h"
 #include "core/system/ProgramState.h"
 #include "core/system/ScopeGuard.h"
 #include "core/ui/grids.h"
@@ -246,7 +247,7 @@ StatusAnswer frmViewSchedule::StatusChange::ask(const Changing &one) const {
                               .currentStatus = one.order.Status,
                               .start = one.order.Started,
                               .stamp = one.stamp,
-                              .skipStateCheck = program().options.AllowOnWithFAIs,
+                              .skipStateCheck = program().options->AllowOnWithFAIs,
                               .requestDump = m_orders.size() == 1,
                               .dueDate = one.dueDate,
                               .startKind = CurrentPerson().ScheduleAtStart,

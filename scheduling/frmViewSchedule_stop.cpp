@@ -2,6 +2,7 @@
 #include "app/screens.h"
 #include "comm/modInterfaceClient.h"
 #include "core/lang/VarnekLan.h"
+#include "core/system/OptionState.h"
 #include "core/system/ProgramState.h"
 #include "data/machine/Tius.h"
 #include "data/people/Pers.h"
@@ -66,7 +67,7 @@ bool frmViewSchedule::StatusChange::recordStop(Changing &one) {
         return true;
     }
     const bool wasConfirmed = m_status != Scst::Paused;
-    const bool needsTimeSheet = !program().options.AllowOnWithFAIs || !program().link.isHeard;
+    const bool needsTimeSheet = !program().options->AllowOnWithFAIs || !program().link.isHeard;
     // Who can't say which stop begins isn't asked for it.
     if (needsTimeSheet && !CurrentPerson().HasRole(Pers::RecordsTimeUsages)) {
         const bool isSure = wasConfirmed || mayStop(one);
@@ -75,7 +76,7 @@ bool frmViewSchedule::StatusChange::recordStop(Changing &one) {
     }
     const QString state = modMain::GetMachineTimeUsageAt(one.machine, one.stamp, modMain::AnyTimeUsage);
     const bool stands = !state.isEmpty() && Tius::GetType(state) != Tius::Production;
-    if (stands && wasConfirmed && program().options.AllowOnWithFAIs)
+    if (stands && wasConfirmed && program().options->AllowOnWithFAIs)
         return true;
     const int answer = VarnekLan::ShowMessage(u"MachineSwithOff"_s, one.machine + u'-' + one.settings.Desc);
     one.stamp = modMain::PresentStamp(one.machine); // others may have recorded pieces meanwhile
@@ -93,7 +94,7 @@ bool frmViewSchedule::StatusChange::recordStop(Changing &one) {
 // to know.
 void frmViewSchedule::StatusChange::tellStateWithoutOrder(const Changing &one) const {
     const bool tellsStates =
-        VarnekUtiCommon::IsBitSet(program().options.ERPMessages, modInterfaceClient::TimeUsagePerformance);
+        VarnekUtiCommon::IsBitSet(program().options->ERPMessages, modInterfaceClient::TimeUsagePerformance);
     const QString state = modMain::GetMachineTimeUsageAt(one.machine, one.stamp, modMain::AnyTimeUsage);
     if (tellsStates && one.tellsErp && !state.isEmpty())
         Tstu::Insert(

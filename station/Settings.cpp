@@ -1,6 +1,7 @@
 #include "station/Settings.h"
 
 #include "core/db/EDB.h"
+#include "core/system/OptionState.h"
 #include "core/system/ProgramState.h"
 #include "core/system/options.h"
 
@@ -49,7 +50,7 @@ bool Settings::read() {
         m_values.insert(rows->text(row, 0), rows->text(row, 1));
     // Classes that are shared with the terminals look there for records that are not history yet.
     if (const int days = number(u"RealTimeDays"_s); days > 0)
-        program().options.RealTimeDays = days;
+        program().options->RealTimeDays = days;
     return true;
 }
 

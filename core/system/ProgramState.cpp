@@ -1,7 +1,16 @@
 #include "core/system/ProgramState.h"
 
+#include "core/system/OptionState.h"
 #include "core/system/options.h"
 #include "core/system/sides.h"
+
+Options::Options() : m_all(new OptionState{}) {}
+Options::Options(const Options &other) : m_all(new OptionState(*other)) {}
+Options &Options::operator=(const Options &other) {
+    *m_all = *other;
+    return *this;
+}
+Options::~Options() = default;
 
 ProgramState::ProgramState() {
     for (const Option &option : companyOptions()) {

@@ -6,6 +6,8 @@
 #include <QString>
 #include <QStringList>
 
+#include <memory>
+
 // The company that is open and its servers. Owner: the start-up; the database access class changes the
 // servers when it moves to the recovery server.
 struct CompanyState {
@@ -76,47 +78,20 @@ struct PersonState {
     QString SessionHash;
 };
 
-// This terminal's options under the names that they are stored by; their defaults stand in the one table of
-// options (core/system/options.cpp). modDatabases fills them, from the file when the company is opened and
-// whenever the central station sends new ones.
-struct OptionState {
-    int CommType;
-    int MaxWait;            // unanswered questions until the connection counts as dead
-    int PortCheckTimeOut;   // seconds
-    int CheckMessagesEvery; // milliseconds
-    int FreqConn;
-    int ConnectionTimeOut; // seconds
+// This terminal's options (core/system/OptionState.h). They are copied with the program's state, but a new
+// one concerns only who uses them.
+struct OptionState;
+class Options {
+public:
+    Options();
+    Options(const Options &other);
+    Options &operator=(const Options &other);
+    ~Options();
+    OptionState &operator*() const { return *m_all; }
+    OptionState *operator->() const { return m_all.get(); }
 
-    int UpdMax; // days that a synchronisation reaches back
-    int DivMin; // minutes of one of its slots
-    int MonProd;
-    int RealTimeDays; // how far back live records are searched
-    int GenAutoMTP;
-
-    int ForceInOut; // not 0: who records must have clocked in
-    bool AllowInOutByArea;
-    bool AllowPause;
-    bool AllowOnWithFAIs;
-    int AllowSSO;
-    bool RequireOrderOnResults;
-    bool RequireProductChangeBeforeInsert;
-    bool RequireGoodFromOrder;
-    bool RequestTimeForBadResults;
-    bool SetQtToZero;
-    int LimitProd;
-    double LimitProdBelow;
-    double LimitProdAbove;
-    int SchedulingEstimationMethod;
-
-    QString ERPCharReplaceFrom;
-    QString ERPCharReplaceTo;
-    int ERPNotifyOnlyLastOper;
-    int ERPMessages; // a bit for each kind of request
-    bool ERPIgnoreErrors;
-
-    // Only in memory: the central station sends them with every session.
-    int Recommendations; // a bit for each kind that the message register computes
-    QString ReportsCachePassword;
+private:
+    std::unique_ptr<OptionState> m_all;
 };
 
 // One text of the program in the current language.
@@ -153,7 +128,7 @@ struct LinkState {
     int OeeRefreshMinutes = 5;    // after which the latest figures are asked for again; 0 never
     int EnviRefreshMinutes = 5;
     int MtbfRefreshMinutes = 5;
-    // Options, see above.
+    // Options that the central station sends.
     int Integration = 0;
     QString IntegrationURL;
     bool ERPBlock = false;
@@ -170,7 +145,7 @@ struct ProgramState {
     DatabaseAccount account;
     DeviceState device;
     PersonState person;
-    OptionState options{};
+    Options options;
     LanguageState language;
     LinkState link;
     bool isQuitting = false; // windows that close don't bring back the one before

@@ -2,6 +2,7 @@
 
 #include "core/common/Regional.h"
 #include "core/common/VarnekUtiCommon.h"
+#include "core/system/OptionState.h"
 
 using namespace Qt::StringLiterals;
 
@@ -10,7 +11,7 @@ namespace {
 // --- Readers take a stored text over into the program's state.
 
 OptionState &part(ProgramState &state, OptionState *) {
-    return state.options;
+    return *state.options;
 }
 LinkState &part(ProgramState &state, LinkState *) {
     return state.link;
@@ -45,7 +46,7 @@ void orDefault(ProgramState &state, const QString &text) {
 
 // 0 is a value of its own here.
 void realTimeDays(ProgramState &state, const QString &text) {
-    state.options.RealTimeDays = text.trimmed().isEmpty() ? 90 : Regional::CSafeLng(text);
+    state.options->RealTimeDays = text.trimmed().isEmpty() ? 90 : Regional::CSafeLng(text);
 }
 
 template <QDateTime LinkState::*member>
@@ -58,11 +59,11 @@ void moment(ProgramState &state, const QString &stamp) {
 void connectionTimeOut(ProgramState &state, const QString &text) {
     constexpr int longest = 30;
     const int seconds = Regional::CSafeLng(text);
-    state.options.ConnectionTimeOut = seconds > longest ? 1 : seconds;
+    state.options->ConnectionTimeOut = seconds > longest ? 1 : seconds;
 }
 
 void exactlyOne(ProgramState &state, const QString &text) {
-    state.options.ERPIgnoreErrors = Regional::CSafeDbl(text) == 1;
+    state.options->ERPIgnoreErrors = Regional::CSafeDbl(text) == 1;
 }
 
 // In the order in which the central station sends them, then the terminal's own.

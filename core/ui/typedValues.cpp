@@ -1,6 +1,7 @@
 #include "core/ui/typedValues.h"
 #include "core/common/VarnekUtiCommon.h"
 #include "core/lang/VarnekLan.h"
+#include "core/system/OptionState.h"
 #include "core/system/ProgramState.h"
 
 #include <QRegularExpression>
@@ -10,7 +11,7 @@ using namespace Qt::StringLiterals;
 namespace modMain {
 
 void FilterTextChars(ui::TextBox &box) {
-    const OptionState &options = program().options;
+    const OptionState &options = *program().options;
     const QString typed = box.value();
     QString text = typed;
     for (QChar &character : text) {

@@ -4,6 +4,7 @@
 #include "core/db/requireAnswer.h"
 #include "core/lang/VarnekLan.h"
 #include "core/localstore/VarnecPDB.h"
+#include "core/system/OptionState.h"
 #include "core/system/ProgramState.h"
 #include "data/machine/Mach.h"
 #include "data/machine/Mapr.h"
@@ -178,7 +179,7 @@ modMain::StandardResult modMain::CreateProductionRecord(const StandardRequest &r
 }
 
 bool modMain::MayMake(const QString &machine, const QString &product, const QString &planned) {
-    return program().options.GenAutoMTP != 0 ||
+    return program().options->GenAutoMTP != 0 ||
            CreateProductionRecord({.machine = machine,
                                    .product = product,
                                    .dateTime = std::max(planned, VarnekUtiCommon::GetNowStamp()),

@@ -5,6 +5,7 @@
 #include "core/db/keyRange.h"
 #include "core/db/runInTransaction.h"
 #include "core/lang/VarnekLan.h"
+#include "core/system/OptionState.h"
 #include "core/system/ProgramState.h"
 #include "data/area/LiMa.h"
 #include "data/fields/fieldChanges.h"
@@ -150,7 +151,7 @@ int SaveWorkingOrder(const OrderMove &move, QString &error) {
                                          .dateTime = move.date,
                                          .otherMachine = move.currentMachine,
                                          .allowCreate = true,
-                                         .allowFromStandard = program().options.GenAutoMTP != 0});
+                                         .allowFromStandard = program().options->GenAutoMTP != 0});
     if (!standards) {
         error = standards.error;
         return standards.code * 1000;

@@ -2,6 +2,7 @@
 
 #include "core/db/runInTransaction.h"
 #include "core/lang/VarnekLan.h"
+#include "core/system/OptionState.h"
 #include "core/system/ProgramState.h"
 #include "data/machine/Mach.h"
 #include "data/machine/productStandards.h"
@@ -71,7 +72,7 @@ QString sche::NewRecordSche(const NewOrder &order, int &errorCode, QString *erro
     Id_TU = order.timeUsage;
     Id_Line = order.line;
     Recurring = product.Recurring;
-    EstiMethod = quint8(program().options.SchedulingEstimationMethod);
+    EstiMethod = quint8(program().options->SchedulingEstimationMethod);
     modScheOperations::EstimateAgain(*this);
     if (Insert(error))
         return Id;

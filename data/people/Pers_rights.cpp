@@ -2,6 +2,7 @@
 #include "core/common/VarnekUtiCommon.h"
 #include "core/localstore/VarnecPDB.h"
 #include "core/system/CSHA256.h"
+#include "core/system/OptionState.h"
 #include "core/system/ProgramState.h"
 #include "core/system/SystemInfo.h"
 #include "data/area/peli.h"
@@ -97,7 +98,7 @@ QList<Pers::Candidate> Pers::LoadIdPass() {
 // --- Duties
 
 bool Pers::CheckIfUserMustBeIn(const QString &machine, const QString &person, qint64 roles) {
-    if (VarnekUtiCommon::IsBitSet(roles, Supervisor) || program().options.ForceInOut == 0)
+    if (VarnekUtiCommon::IsBitSet(roles, Supervisor) || program().options->ForceInOut == 0)
         return false;
     return !Tspe().ProcessActPersons(machine, modMain::PresentStamp(machine)).split(u',').contains(person);
 }

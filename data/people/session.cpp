@@ -7,6 +7,7 @@
 #include "core/lang/VarnekLan.h"
 #include "core/localstore/VarnecPDB.h"
 #include "core/system/CSHA256.h"
+#include "core/system/OptionState.h"
 #include "core/system/ProgramState.h"
 #include "core/system/SystemInfo.h"
 #include "core/system/sides.h"
@@ -156,7 +157,7 @@ void DetachPersonSSO(bool quiet) {
 
 // Only of whom the account logs on: nobody else's is needed at the next start.
 void RefreshRememberedPassword() {
-    if (program().options.AllowSSO != 0 && IsPersonSSO())
+    if (program().options->AllowSSO != 0 && IsPersonSSO())
         keepPassword(program().person.SessionPassword);
 }
 

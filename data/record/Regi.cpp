@@ -6,6 +6,7 @@
 #include "core/common/VarnekUtiCommon.h"
 #include "core/common/modCommon.h"
 #include "core/lang/VarnekLan.h"
+#include "core/system/OptionState.h"
 #include "core/system/PlantChanges.h"
 #include "core/system/ProgramState.h"
 #include "data/people/Pers.h"
@@ -172,7 +173,7 @@ QList<Regi> Regi::GetRecords(const Filter &filter) {
 }
 
 QList<Regi> Regi::GetPopUpRecords(bool alsoForUsers) {
-    const QDateTime oldest = Regional::SafeNow().addDays(-program().options.RealTimeDays);
+    const QDateTime oldest = Regional::SafeNow().addDays(-program().options->RealTimeDays);
     const QString now = VarnekUtiCommon::GetNowStamp();
     QList<Regi> messages =
         record::load<Regi>({.table = u"Regi"_s,

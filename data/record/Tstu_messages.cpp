@@ -1,4 +1,5 @@
 #include "comm/VarnekCom.h"
+#include "core/system/OptionState.h"
 #include "core/system/ProgramState.h"
 #include "data/machine/Mtp2.h"
 #include "data/machine/Tius.h"
@@ -10,7 +11,7 @@ using namespace Qt::StringLiterals;
 bool Tstu::PropagateMTP2AndFields(const QString &timeUsageBefore, const QString &limit, QString *error,
                                   bool includesStart) {
     if (!GetStatusByTime(Id_Process(), StartTime()) || Id_TU == timeUsageBefore ||
-        program().options.GenAutoMTP == 0)
+        program().options->GenAutoMTP == 0)
         return false;
     const QStringList productions = Tspr::LoadByPeriod(Id_Process(), StartTime(), EndTime, includesStart);
     return !productions.isEmpty() &&

@@ -1,5 +1,6 @@
 // Makes the movements of a new order or production.
 #include "core/lang/VarnekLan.h"
+#include "core/system/OptionState.h"
 #include "core/system/ProgramState.h"
 #include "data/fields/newFieldValues.h"
 #include "data/machine/productStandards.h"
@@ -35,7 +36,7 @@ void setQuantities(const modIO::NewMovements &request, const modIO::Material &ma
     const double ofOne = material.ofOnePiece();
     const bool areMade = !request.arePlanned && request.pieces != 0;
     made.Target = request.arePlanned || areMade ? ofOne * request.pieces : ofOne;
-    made.Qt = areMade && !program().options.SetQtToZero ? made.Target : 0;
+    made.Qt = areMade && !program().options->SetQtToZero ? made.Target : 0;
 }
 
 } // namespace

@@ -2,6 +2,7 @@
 
 #include "core/db/runInTransaction.h"
 #include "core/lang/VarnekLan.h"
+#include "core/system/OptionState.h"
 #include "core/system/ProgramState.h"
 #include "data/consumption/Consumption.h"
 #include "data/machine/Macs.h"
@@ -218,7 +219,7 @@ Registration RegisterProduction(ProductionEntry &entry) {
         result.message = answer.message;
         result.wasRefused = !answer.isAccepted;
         result.erpError = answer.error;
-        if (result.wasRefused && !program().options.ERPIgnoreErrors) {
+        if (result.wasRefused && !program().options->ERPIgnoreErrors) {
             result.code = Registration::ErpRefused;
             result.text = answer.error;
             VarnekLan::ShowMessage(u"79"_s, answer.error);

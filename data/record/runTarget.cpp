@@ -1,6 +1,7 @@
 #include "data/record/runTarget.h"
 
 #include "core/db/keyRange.h"
+#include "core/system/OptionState.h"
 #include "core/system/ProgramState.h"
 #include "data/machine/Tius.h"
 #include "data/machine/modTargetCommon.h"
@@ -56,7 +57,7 @@ Parts partsOf(const modMain::ProductionRun &run) {
                 const QString start = isOfRun || later.isEmpty() ? stamp : later;
                 parts.starts << std::max(start, run.periodStart);
                 parts.productions << record->Id;
-                if (!program().options.AllowPause)
+                if (!program().options->AllowPause)
                     break;
             }
         } else if (!run.periodStart.isEmpty() && stamp <= run.periodStart) {

@@ -1,6 +1,7 @@
 // What a corrected production used.
 #include "core/db/keyRange.h"
 #include "core/db/requireAnswer.h"
+#include "core/system/OptionState.h"
 #include "core/system/ProgramState.h"
 #include "data/fields/fieldChanges.h"
 #include "data/fields/newFieldValues.h"
@@ -171,7 +172,7 @@ bool correctAmounts(const Tspr &before, const Tspr &after, const Lots &lots, std
     };
     const bool isOwnOutput = lots.first().IO != tsio::Input && lots.first().Id_Prod == before.Id_Prod;
     const bool isSumAsNeeded = isOwnOutput || isAsNeeded(sumOf(lots, &tsio::Qt), former);
-    const bool usesNone = !target || after.Qt == 0 || (before.Qt == 0 && program().options.SetQtToZero);
+    const bool usesNone = !target || after.Qt == 0 || (before.Qt == 0 && program().options->SetQtToZero);
     double left = isOwnOutput && target ? after.Qt : usesNone ? 0 : *target;
     const double factor = former == 0 ? 0 : target.value_or(0) / former;
     return std::ranges::all_of(lots, [&](const tsio &lot) {

@@ -3,6 +3,7 @@
 #include "app/frmEnterNumber.h"
 #include "app/frmMain.h"
 #include "app/frmMessage.h"
+#include "core/system/OptionState.h"
 #include "core/ui/formSize.h"
 #include "core/ui/forms.h"
 #include "data/people/logOn.h"
@@ -517,10 +518,10 @@ TEST_F(LoginTest, ACompanyInheritsNothingFromTheOneBefore) {
     program().enterCompany(u"0000000009"_s);
     program().link.FullUpdateRequested = program().link.syncing = program().link.copiesOvertaken = true;
     program().link.incompleteCopies << u"Unit"_s;
-    program().options.ReportsCachePassword = u"secret"_s;
+    program().options->ReportsCachePassword = u"secret"_s;
     ASSERT_TRUE(openCompany());
     const LinkState &link = program().link;
     EXPECT_FALSE(link.FullUpdateRequested || link.syncing || link.copiesOvertaken);
     EXPECT_EQ(link.incompleteCopies, QStringList());
-    EXPECT_EQ(program().options.ReportsCachePassword, QString());
+    EXPECT_EQ(program().options->ReportsCachePassword, QString());
 }

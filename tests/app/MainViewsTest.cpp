@@ -5,6 +5,7 @@
 #include "app/reportPages.h"
 #include "app/tickerText.h"
 #include "controls/dashboard/DashboardControl.h"
+#include "core/system/OptionState.h"
 #include "core/system/upload.h"
 #include "core/ui/lists.h"
 #include "platform/process.h"
@@ -174,7 +175,7 @@ TEST_F(MainViewsTest, ShowsReportsWhileTheTerminalRests) {
     database().run(u"DELETE FROM z9tade WHERE Id_Mach='PK09'"_s);
     screens().showScreenSaver();
     EXPECT_FALSE(screens().isScreenSaverShown()) << "the server would refuse its pages";
-    program().options.ReportsCachePassword = u"secret"_s;
+    program().options->ReportsCachePassword = u"secret"_s;
     screens().showScreenSaver();
     ASSERT_TRUE(hand::waitUntil([] { return screens().isScreenSaverShown(); }));
     auto &saver = the<frmScreenSaver>();

@@ -4,6 +4,7 @@
 #include "app/frmMain.h"
 #include "app/frmMessage.h"
 #include "app/screens.h"
+#include "core/system/OptionState.h"
 #include "core/ui/colors.h"
 #include "core/ui/lists.h"
 #include "data/VarnekDev_messages.h"
@@ -321,7 +322,7 @@ TEST_F(MainWindowTest, ForgetsWhoLeaves) {
 
 // The server counts an empty password as a wrong one.
 TEST_F(MainWindowTest, AfterABadgeReportsOpenWithTheAccountForThem) {
-    program().options.ReportsCachePassword = u"secret"_s;
+    program().options->ReportsCachePassword = u"secret"_s;
     QStringList opened;
     process::setDocumentOpener([&](const QString &address) { return opened << address, true; });
     for (const QString &password : {u"test"_s, QString()}) {
@@ -385,7 +386,7 @@ TEST_F(MainWindowTest, SwitchesAMachineForWhoIsThere) {
         told << text;
         return int(VarnekLan::Yes);
     });
-    program().options.AllowInOutByArea = false;
+    program().options->AllowInOutByArea = false;
     Pers operating = CurrentPerson(); // others get a window to assign persons
     operating.Roles &= ~(qint64(1) << Pers::ExceedsOperatorLimit);
     SetCurrentPerson(operating);
@@ -434,7 +435,7 @@ TEST_F(MainWindowTest, SwitchesAMachineForWhoIsThere) {
 
     // One of several ways to work is chosen in the time sheet, by who may open it.
     database().run(u"INSERT INTO z9mtp1 (Id) VALUES ('IM01-TRIA')"_s);
-    program().options.AllowOnWithFAIs = true;
+    program().options->AllowOnWithFAIs = true;
     chosen.clear();
     for (const int starts : {1, 2}) {
         if (starts == 2) {

@@ -1,6 +1,7 @@
 // A terminal that works off-line starts and is used while its network is away.
 #include "app/frmMain.h"
 #include "core/common/Regional.h"
+#include "core/system/OptionState.h"
 #include "data/record/Units.h"
 #include "tests/app/ProgramTest.h"
 #include "tests/support/StationProgram.h"
@@ -141,7 +142,7 @@ TEST_F(OfflineStartTest, HasFullCopiesUnderAnotherName) {
     startProgram();
     logIn(u"TWEBER"_s, u"test"_s);
     EXPECT_EQ(program().device.CurrentDeviceId, u"HALL"_s);
-    program().options.UpdMax = 0; // no records of former days
+    program().options->UpdMax = 0; // no records of former days
     auto *control = the<frmMain>().findChild<ui::Timer *>(u"tmrControl"_s);
     EXPECT_TRUE(hand::waitUntil(
         [&] {

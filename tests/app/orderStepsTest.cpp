@@ -3,6 +3,7 @@
 #include "app/goodFromOrder.h"
 #include "app/programLife.h"
 #include "app/screens.h"
+#include "core/system/OptionState.h"
 #include "data/machine/machineProducts.h"
 #include "platform/clock.h"
 #include "tests/data/order/OrderPlant.h"
@@ -35,7 +36,7 @@ protected:
             asked << question.prompt;
             return answers.isEmpty() ? std::nullopt : std::optional(QStringList(answers.takeFirst()));
         };
-        program().options.RequireGoodFromOrder = true;
+        program().options->RequireGoodFromOrder = true;
     }
     ~OrderStepsTest() override {
         screens() = {};

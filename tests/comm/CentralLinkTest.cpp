@@ -6,6 +6,7 @@
 #include "core/lang/VarnekLan.h"
 #include "core/localstore/VarnecPDB.h"
 #include "core/localstore/modDatabases.h"
+#include "core/system/OptionState.h"
 #include "core/system/PlantChanges.h"
 #include "platform/clock.h"
 #include "tests/comm/StationSide.h"
@@ -97,7 +98,7 @@ TEST_F(CentralLinkTest, OpensASessionAndExchangesWhatWaits) {
         options += u"~0"_s;
     station.send(u"#I000000000102048"_s + options + u']');
     EXPECT_TRUE(until([&] { return hasSent(u"terminal #I0000000001020481]"_s); }));
-    EXPECT_EQ(program().options.UpdMax, 3);
+    EXPECT_EQ(program().options->UpdMax, 3);
 
     station.wire.clear();
     station.addMessages(u"T01"_s, {u"20240105080000~[RE]|0|M1~~"_s, u"20240105080001~[AL]|ANA~~"_s});
@@ -252,7 +253,7 @@ TEST_F(CentralLinkTest, ComesBackToAPacketThatCouldNotBeRead) {
 }
 
 TEST_F(CentralLinkTest, ClosesALinkOnDemandWhenNothingHappens) {
-    program().options.CommType = 1;
+    program().options->CommType = 1;
     tickAfter(100);
     EXPECT_TRUE(station.requests.isEmpty());
     link->PortCommOpen();

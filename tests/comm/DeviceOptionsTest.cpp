@@ -1,6 +1,7 @@
 #include "comm/VarnekDev.h"
 #include "core/localstore/VarnecPDB.h"
 #include "core/localstore/modDatabases.h"
+#include "core/system/OptionState.h"
 #include "tests/support/LocalFolder.h"
 
 #include <gtest/gtest.h>
@@ -45,7 +46,7 @@ TEST_F(DeviceOptionsTest, AreStoredAndValidAtOnce) {
     EXPECT_EQ(stored(u"ERPIgnoreErrors"_s), u"2"_s);
     EXPECT_EQ(stored(u"ReportsCachePassword"_s), QString()) << "only in memory";
     const auto check = [] {
-        const OptionState &options = program().options;
+        const OptionState &options = *program().options;
         EXPECT_EQ(options.UpdMax, 3);
         EXPECT_EQ(options.MonProd, 900);
         EXPECT_EQ(options.RealTimeDays, 30);
@@ -56,8 +57,8 @@ TEST_F(DeviceOptionsTest, AreStoredAndValidAtOnce) {
         EXPECT_EQ(program().company.RecoveryServerPort, 3307);
     };
     check();
-    EXPECT_EQ(program().options.Recommendations, 7);
-    EXPECT_EQ(program().options.ReportsCachePassword, u"secret"_s);
+    EXPECT_EQ(program().options->Recommendations, 7);
+    EXPECT_EQ(program().options->ReportsCachePassword, u"secret"_s);
     program().options = {};
     program().link = {};
     modDatabases::LoadOptions(); // as after the next start
@@ -70,5 +71,5 @@ TEST_F(DeviceOptionsTest, AreStoredAndValidAtOnce) {
 TEST_F(DeviceOptionsTest, AnIncompleteSetChangesNothing) {
     VarnekDev::StoreDeviceOptions(payload({{1, u"9"_s}}, 55));
     EXPECT_EQ(stored(u"UpdMax"_s), u"1"_s);
-    EXPECT_EQ(program().options.UpdMax, 1);
+    EXPECT_EQ(program().options->UpdMax, 1);
 }

@@ -1,6 +1,7 @@
 // The interface of the ERP system, which a small server stands in for.
 #include "comm/modInterfaceClient.h"
 #include "core/lang/VarnekLan.h"
+#include "core/system/OptionState.h"
 #include "tests/support/HttpServer.h"
 #include "tests/support/ScratchDatabase.h"
 #include "tests/support/Texts.h"
@@ -17,7 +18,7 @@ protected:
     InterfaceClientTest() {
         useTexts();
         program().link.IntegrationURL = server.address() + u"erp"_s;
-        program().options.ERPMessages = 31;
+        program().options->ERPMessages = 31;
         program().company.CurrentDBIP = u"10.0.0.1"_s;
         program().person.Id = u"ANA"_s;
     }
@@ -96,7 +97,7 @@ TEST_F(InterfaceClientTest, TellsFailuresWithoutTheAddress) {
 }
 
 TEST_F(InterfaceClientTest, IsSilentWhereItIsSwitchedOff) {
-    program().options.ERPMessages = 1;
+    program().options->ERPMessages = 1;
     QString schedule, error;
     EXPECT_TRUE(ModConsData::SendScheduleStatusChange(u"1"_s, 5, false, false));
     EXPECT_TRUE(SendScheduleReschedule(u"1"_s, u"M1"_s, 1));

@@ -1,6 +1,7 @@
 // Who works where: what the lists show, and what a save changes.
 #include "config/frmAssignPers.h"
 #include "core/db/ScreenReader.h"
+#include "core/system/OptionState.h"
 #include "core/system/PlantChanges.h"
 #include "core/system/ScopeGuard.h"
 #include "data/area/LineSet.h"
@@ -52,7 +53,7 @@ protected:
             "MachDate DESC,Id DESC LIMIT 1"_s.arg(person, machine));
     }
     static void allowAreas() {
-        program().options.AllowInOutByArea = true;
+        program().options->AllowInOutByArea = true;
         Pers person = CurrentPerson();
         person.LineSet = LineSet::Load({}, true, false); // as who logs on
         SetCurrentPerson(person);

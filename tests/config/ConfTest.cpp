@@ -5,6 +5,7 @@
 #include "config/frmConfUnitsM.h"
 #include "consumption/frmConfCurrency.h"
 #include "core/system/CSHA256.h"
+#include "core/system/OptionState.h"
 #include "data/people/session.h"
 #include "platform/clock.h"
 #include "tests/config/ConfigurationTest.h"
@@ -181,7 +182,7 @@ TEST_F(ConfTest, TheOptionsOfTheTerminalCountAtOnce) {
     press(options, u"cmdAccept"_s);
     EXPECT_TRUE(window.visible());
     EXPECT_EQ(the<frmMain>().link().Comm.IntMaxWait, 7);
-    EXPECT_EQ(program().options.CheckMessagesEvery, 500);
+    EXPECT_EQ(program().options->CheckMessagesEvery, 500);
     EXPECT_EQ(VarnecPDB::PdbGetValue(u"Opti"_s, u"MaxWait"_s), u"7"_s);
     EXPECT_FALSE(VarnecPDB::PdbGetValue(u"Opti"_s, u"LocalPassword"_s).contains(u"secret"_s));
 

@@ -3,6 +3,7 @@
 #include "console/document/SettingsPages.h"
 #include "console/document/frmDocument.h"
 #include "core/localstore/modDatabases.h"
+#include "core/system/OptionState.h"
 #include "platform/ui/CheckBox.h"
 #include "platform/ui/TextBox.h"
 #include "tests/console/ConsoleTest.h"
@@ -78,7 +79,7 @@ TEST_F(DocumentTest, AChangedOptionReachesTheTerminals) {
         VarnekDev::StoreDeviceOptions(frame.sliced(frame.indexOf(u'~')).chopped(1));
     };
     takeOptions(terminal.greeting);
-    EXPECT_EQ(program().options.DivMin, 480);
+    EXPECT_EQ(program().options->DivMin, 480);
     open();
     at<ui::TextBox>(*document, "txtDivMin").setText(u"600"_s);
     at<ui::CheckBox>(*document, "chkNotifyEvent(4)").setValue(ui::CheckTicked);
@@ -86,6 +87,6 @@ TEST_F(DocumentTest, AChangedOptionReachesTheTerminals) {
     willPress(u"Yes"_s);
     EXPECT_TRUE(document->settingsPages().SaveSettings());
     takeOptions(terminal.readUntil(u"]"_s));
-    EXPECT_EQ(program().options.DivMin, 600);
-    EXPECT_FLOAT_EQ(program().options.LimitProdBelow, 0.0004F);
+    EXPECT_EQ(program().options->DivMin, 600);
+    EXPECT_FLOAT_EQ(program().options->LimitProdBelow, 0.0004F);
 }

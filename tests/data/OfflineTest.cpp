@@ -5,6 +5,7 @@
 #include "core/db/runInTransaction.h"
 #include "core/localstore/VarnecPDB.h"
 #include "core/localstore/modDatabases.h"
+#include "core/system/OptionState.h"
 #include "core/system/ScopeGuard.h"
 #include "data/area/AreaStates.h"
 #include "data/area/DeLi.h"
@@ -235,7 +236,7 @@ constexpr Question questions[] = {
      }},
     {"a shift that may have gone to history",
      [] {
-         const ScopedValue days(program().options.RealTimeDays, 1);
+         const ScopedValue days(program().options->RealTimeDays, 1);
          const QString then = VarnekUtiCommon::StampAfter(now(), -12 * 3600);
          const Crew crew = crewAt(machine, then);
          EXPECT_FALSE(crew.persons.isEmpty());

@@ -1,5 +1,6 @@
 #include "messages/Recommendations.h"
 #include "app/opinions.h"
+#include "core/system/OptionState.h"
 #include "data/record/Regi.h"
 #include "tests/app/ProgramTest.h"
 
@@ -13,8 +14,8 @@ protected:
     RecommendationsTest() {
         clockwork::freezeAt(QDateTime(QDate(2024, 5, 6), QTime(12, 0), Qt::UTC));
         program().person.Id = u"A"_s;
-        program().options.Recommendations = 7;
-        program().options.RealTimeDays = 90;
+        program().options->Recommendations = 7;
+        program().options->RealTimeDays = 90;
         database().run(u"INSERT INTO z9tius (Id,TUType) VALUES ('RUN',0),('IDL',1),('LIN',2),('FAI',3);"
                        "INSERT INTO z9prod (Id) VALUES ('P')"_s);
     }
@@ -69,7 +70,7 @@ TEST_F(RecommendationsTest, ComparesAStopWithTheLastOfItsKind) {
                u"20\tThe last stop of this kind took 5 min 0 s. Its duration has risen by 200.0 % over the "
                u"last 3 "
                "times."_s}}) {
-        program().options.Recommendations = one.options;
+        program().options->Recommendations = one.options;
         stops(one.state, one.earlier, one.seconds);
         Recommendations::StatusManual(u"now"_s, shown);
         EXPECT_EQ(stored(), one.said);

@@ -1,6 +1,7 @@
 // The link to the database breaks at any moment while people record, correct and delete. Whoever is told that
 // something failed finds all as it was, whoever isn't told finds it done, and nothing is ever half done.
 #include "core/common/modCommon.h"
+#include "core/system/OptionState.h"
 #include "data/record/erpLedger.h"
 #include "data/record/movementChange.h"
 #include "data/record/productionRegistration.h"
@@ -236,7 +237,7 @@ TEST_F(BrokenDayTest, WhatIsToldIsTrue) {
 // It has answered already when the database fails.
 TEST_F(BrokenDayTest, TheErpSystemKeepsWhatTheRecordsSay) {
     const ErpAccounts erp;
-    program().options.ERPMessages = 0xFF;
+    program().options->ERPMessages = 0xFF;
     program().link.Integration = 1;
     program().link.IntegrationURL = erp.address();
     const auto plant = [] {

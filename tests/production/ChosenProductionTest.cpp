@@ -1,4 +1,5 @@
 // What is marked in the list, what stands in the entries and what a press changes are the same record.
+#include "core/system/OptionState.h"
 #include "data/realTime.h"
 #include "production/frmIO.h"
 #include "tests/production/RecordingTest.h"
@@ -393,7 +394,7 @@ TEST_F(ChosenProductionTest, OtherVariablesAreSeenBeforeWhatWasTypedCounts) {
 
 // Another terminal has changed the product since the last pieces.
 TEST_F(ChosenProductionTest, GoodPiecesAreOfTheNewProductAlsoWhenTheTimeIsAsked) {
-    program().options.RequestTimeForBadResults = true;
+    program().options->RequestTimeForBadResults = true;
     willType({u""_s, u"5"_s});
     press(u"cmdIns1Prod"_s);
     clockwork::step(1000);
@@ -403,7 +404,7 @@ TEST_F(ChosenProductionTest, GoodPiecesAreOfTheNewProductAlsoWhenTheTimeIsAsked)
     clockwork::step(1000);
     willType({u""_s, u"6"_s});
     press(u"cmdIns1Prod"_s);
-    program().options.RequestTimeForBadResults = false;
+    program().options->RequestTimeForBadResults = false;
     EXPECT_EQ(own().section(u'\n', 1, 1).section(u'\t', 0, 1), u"BOX150\t6"_s);
 }
 

@@ -2,6 +2,7 @@
 #include "app/choices.h"
 #include "app/screens.h"
 #include "consumption/frmTimeCons.h"
+#include "core/system/OptionState.h"
 #include "data/people/checkIn.h"
 #include "platform/regional.h"
 #include "tests/production/ProductionTest.h"
@@ -372,7 +373,7 @@ TEST_F(ConsumptionWindowTest, ALinkLeadsToItsRecordWhateverIsShown) {
 
 // It is ten past two for the second time; twenty minutes ago it was ten to three.
 TEST_F(ConsumptionWindowTest, InTheHourThatComesTwiceEntriesFollowTheLastOne) {
-    program().options.ForceInOut = 1;
+    program().options->ForceInOut = 1;
     const auto mustComeIn = [] { return Pers::CheckIfUserMustBeIn(u"IM03"_s, u"JKELLER"_s, 0); };
     for (const QTime time : {QTime(2, 50), QTime(2, 10)}) {
         setTime({2024, 10, 27}, time);

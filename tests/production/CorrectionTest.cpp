@@ -1,5 +1,6 @@
 // Records are corrected, moved to other orders and deleted, and all sums follow.
 #include "app/frmCommunicate.h"
+#include "core/system/OptionState.h"
 #include "data/fields/fieldChanges.h"
 #include "data/quality/Meas.h"
 #include "data/record/erpLedger.h"
@@ -139,7 +140,7 @@ TEST_F(RecordingTest, SamplesStayWithTheirLot) {
 // The granulate has taken its lot from the pieces; what somebody has said of it alone stays.
 TEST_F(RecordingTest, MaterialsFollowACorrectedLot) {
     ErpAccounts erp;
-    program().options.ERPMessages = 0xFF;
+    program().options->ERPMessages = 0xFF;
     program().link.Integration = 1;
     program().link.IntegrationURL = erp.address();
     ASSERT_TRUE(window.ShowIt({.machine = u"IM03"_s}));
@@ -370,7 +371,7 @@ TEST_F(RecordingTest, PiecesOfTheNextShiftNeedAProduct) {
 
 // Where people enter what was used, nobody has yet.
 TEST_F(RecordingTest, AnotherProductDoesNotNeedTheFormerMaterials) {
-    program().options.SetQtToZero = true;
+    program().options->SetQtToZero = true;
     willType({u"7"_s});
     press(u"cmdIns1Prod"_s);
     press(u"cmdEditProd"_s);
@@ -806,7 +807,7 @@ TEST_F(RecordingTest, ACorrectionDoesNotNeedItsOrder) {
 TEST_F(RecordingTest, TheErpSystemHearsOfChanges) {
     QByteArray answer = "[0]S1";
     HttpServer erp([&](const QByteArray &) { return HttpServer::answer(200, "OK", answer); });
-    program().options.ERPMessages = 0xFF;
+    program().options->ERPMessages = 0xFF;
     program().link.Integration = 1;
     program().link.IntegrationURL = erp.address();
     const auto stored = [](const QString &column) {

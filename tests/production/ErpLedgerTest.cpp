@@ -3,6 +3,7 @@
 #include "core/db/runInTransaction.h"
 #include "core/lang/MessageWindow.h"
 #include "core/localstore/VarnecPDB.h"
+#include "core/system/OptionState.h"
 #include "core/system/ScopeGuard.h"
 #include "data/order/Scst.h"
 #include "data/order/productTypes.h"
@@ -27,8 +28,8 @@ namespace {
 class ErpLedgerTest : public ProductionTest {
 protected:
     ErpLedgerTest() {
-        program().options.ERPMessages = 0xFF;
-        program().options.ERPIgnoreErrors = true;
+        program().options->ERPMessages = 0xFF;
+        program().options->ERPIgnoreErrors = true;
         program().link.Integration = 1;
         program().link.IntegrationURL = erp.address();
     }
@@ -473,12 +474,12 @@ TEST_F(ErpLedgerTest, CorrectionsWaitUntilTheirMessagesAreSwitchedOn) {
     clockwork::freezeAt(clockwork::localNow());
     add(u"X1"_s, 100);
     const int all =
-        std::exchange(program().options.ERPMessages, 1 << modInterfaceClient::ProductionPerformance);
+        std::exchange(program().options->ERPMessages, 1 << modInterfaceClient::ProductionPerformance);
     correct(records().first(), u"X1"_s, 130);
     clockwork::step(1000);
     erpLedger::sendOpen();
     EXPECT_EQ(erp.held().size(), 1) << "130 would count beside the 100";
-    program().options.ERPMessages = all;
+    program().options->ERPMessages = all;
     erpLedger::sendOpen();
     EXPECT_EQ(erp.held(), plant());
     EXPECT_EQ(open(), 0);
@@ -486,7 +487,7 @@ TEST_F(ErpLedgerTest, CorrectionsWaitUntilTheirMessagesAreSwitchedOn) {
 
 TEST_F(ErpLedgerTest, WhatIsToldInAnyCaseIsToldLater) {
     clockwork::freezeAt(clockwork::localNow());
-    program().options.ERPMessages = 0;
+    program().options->ERPMessages = 0;
     erp.mood = ErpAccounts::Away;
     add(u"X1"_s, 100);
     EXPECT_EQ(open(), 1);
@@ -538,7 +539,7 @@ TEST_F(ErpLedgerTest, APlantWithoutErpSystemNeedsNoLedger) {
     database().run(u"RENAME TABLE z9erpl TO gone"_s);
     const auto end = qScopeGuard([] { database().run(u"RENAME TABLE gone TO z9erpl"_s); });
     program().link.Integration = 0;
-    program().options.ERPMessages = 0;
+    program().options->ERPMessages = 0;
     add(u"X1"_s, 10);
     correct(records().first(), u"X1"_s, 20);
     EXPECT_EQ(records().first().Qt, 20);

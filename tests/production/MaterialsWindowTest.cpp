@@ -1,5 +1,6 @@
 // What went into a production is recorded, corrected and deleted, and record and materials agree.
 #include "core/db/runInTransaction.h"
+#include "core/system/OptionState.h"
 #include "data/record/Tspr.h"
 #include "data/record/movementChange.h"
 #include "data/record/usedMaterials.h"
@@ -265,7 +266,7 @@ TEST_F(MaterialsWindowTest, WhatIsCorrectedWhileTheErpSystemIsAskedStays) {
                 u"UPDATE z9tsio SET QT=9,Id_Sync='S0',Modified='20990101000000' WHERE Id2='%1'"_s.arg(owner));
         return HttpServer::answer(200, "OK", "[0]S1");
     });
-    program().options.ERPMessages = 0xFF;
+    program().options->ERPMessages = 0xFF;
     program().link.Integration = 1;
     program().link.IntegrationURL = server.address();
     form.ShowIt(request);
@@ -286,7 +287,7 @@ TEST_F(MaterialsWindowTest, AMaterialKeepsItsQuantityWhileTheErpSystemIsAskedAnd
         meanwhile << stored(u"PA66"_s);
         return HttpServer::answer(200, "OK", request.contains("qt=7&") ? "[1]closed" : "[0]S2");
     });
-    program().options.ERPMessages = 0xFF;
+    program().options->ERPMessages = 0xFF;
     program().link.Integration = 1;
     program().link.IntegrationURL = server.address();
     database().run(u"UPDATE z9tsio SET Id_Sync='S1' WHERE Id2='%1'"_s.arg(owner));
@@ -304,7 +305,7 @@ TEST_F(MaterialsWindowTest, AMaterialKeepsItsQuantityWhileTheErpSystemIsAskedAnd
 
 TEST_F(MaterialsWindowTest, TheErpSystemHearsOfNoPlans) {
     HttpServer server([](const QByteArray &) { return HttpServer::answer(200, "OK", "[0]S1"); });
-    program().options.ERPMessages = 0xFF;
+    program().options->ERPMessages = 0xFF;
     program().link.Integration = 1;
     program().link.IntegrationURL = server.address();
     caller.setObjectName(u"frmScheduleEdit"_s);
@@ -321,7 +322,7 @@ TEST_F(MaterialsWindowTest, TheErpSystemHearsOfNoPlans) {
 TEST_F(MaterialsWindowTest, TheErpSystemAndTheRecordsAgree) {
     QByteArray answer = "[0]S1";
     HttpServer server([&](const QByteArray &) { return HttpServer::answer(200, "OK", answer); });
-    program().options.ERPMessages = 0xFF;
+    program().options->ERPMessages = 0xFF;
     program().link.Integration = 1;
     program().link.IntegrationURL = server.address();
     database().run(u"ALTER TABLE z9tsio ADD CONSTRAINT few CHECK (QT<1000)"_s);
@@ -371,7 +372,7 @@ TEST_F(MaterialsWindowTest, TheErpSystemAndTheRecordsAgree) {
 // What a product of groups has made stays as a record, of which the ERP system has nothing any more.
 TEST_F(MaterialsWindowTest, AnEmptiedResultForgetsItsReport) {
     HttpServer server([](const QByteArray &) { return HttpServer::answer(200, "OK", "[0]S1"); });
-    program().options.ERPMessages = 0xFF;
+    program().options->ERPMessages = 0xFF;
     program().link.Integration = 1;
     program().link.IntegrationURL = server.address();
     database().run(u"UPDATE z9prod SET `Group`=IF(Id='%1',1,0)"_s.arg(request.product));

@@ -1,5 +1,6 @@
 // Three people and the central station record, correct, divide and delete a machine's states at random,
 // across changes of shift and midnight, in two windows that know nothing of each other.
+#include "core/system/OptionState.h"
 #include "data/record/erpLedger.h"
 #include "data/record/presentStamp.h"
 #include "production/frmTimeSheet.h"
@@ -26,7 +27,7 @@ protected:
             "INSERT INTO z9sche (Id,MachDate,OrderId,Id_Prod,Status,Started) VALUES "
             "('A','IM0320240506050000','A-10','HOUS150',2,'20240506050000');"
             "INSERT INTO z9scst (Id,Id2,Id_Mach,Status,Created) VALUES ('A','A','IM03',2,'20240506050000')"_s);
-        program().options.ERPMessages = 0xFF;
+        program().options->ERPMessages = 0xFF;
         program().link.Integration = 1;
         program().link.IntegrationURL = erp.address();
         sheet.load();

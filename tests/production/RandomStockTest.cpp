@@ -2,6 +2,7 @@
 // answers, refuses or is away, and the database refuses some changes. After each step materials and stock
 // agree with what was recorded, and so do the ERP system's accounts as soon as it has heard of everything.
 #include "core/db/runInTransaction.h"
+#include "core/system/OptionState.h"
 #include "data/order/orderMove.h"
 #include "data/record/erpLedger.h"
 #include "data/record/movementChange.h"
@@ -26,13 +27,13 @@ protected:
     const QStringList quantities{u"1"_s, u"7"_s, u"20"_s, u"1000"_s, u"2,5"_s, u"0,0004"_s};
 
     RandomStockTest() : RandomDay(7) {
-        program().options.GenAutoMTP = 1;
-        program().options.RealTimeDays = 1;
+        program().options->GenAutoMTP = 1;
+        program().options->RealTimeDays = 1;
         rows(u"REPLACE INTO z9conf VALUES ('CENTRAL','RealTimeDays','1')"_s);
         settings().read();
         localform::setDecimalSymbol(u","_s);
-        program().options.ERPMessages = 0xFF;
-        program().options.ERPIgnoreErrors = true;
+        program().options->ERPMessages = 0xFF;
+        program().options->ERPIgnoreErrors = true;
         program().link.Integration = 1;
         program().link.IntegrationURL = erp.address();
         rows(u"DELETE FROM z9tsio WHERE MachDate LIKE 'PK01%';"

@@ -1,6 +1,7 @@
 // Quantities are recorded, and all sums follow.
 #include "tests/production/RecordingTest.h"
 #include "comm/VarnekDev.h"
+#include "core/system/OptionState.h"
 #include "core/ui/lists.h"
 #include "data/VarnekDev_messages.h"
 #include "data/machine/machineProducts.h"
@@ -126,7 +127,7 @@ TEST_F(RecordingTest, MoreThanTheMachineCanHaveMadeIsAskedAbout) {
 }
 
 TEST_F(RecordingTest, ResultsMayNeedAnOrder) {
-    program().options.RequireOrderOnResults = true;
+    program().options->RequireOrderOnResults = true;
     const QString before = VarnekUtiCommon::StampAfter(VarnekUtiCommon::GetNowStamp(), -60);
     rows(u"UPDATE z9sche SET Status=3 WHERE OrderId='%1'; UPDATE z9scst SET Status=3 WHERE Id_Mach='PK01'; "
          "DELETE FROM z9tspr WHERE MachDate LIKE 'PK01%'; INSERT INTO z9tspr (Id,MachDate,Id_Prod) VALUES "
@@ -471,7 +472,7 @@ TEST_F(RecordingTest, ATimeThatNobodyTypedIsNow) {
 TEST_F(RecordingTest, PausesAProductAndGoesOnWithIt) {
     clockwork::freezeAt(clockwork::localNow());
     clockwork::step(2000); // the plant's last record is of this second
-    program().options.AllowPause = true;
+    program().options->AllowPause = true;
     window.ShowIt({.machine = u"PK01"_s, .refresh = true});
     const QString active = rows(
         u"SELECT Id FROM z9tspr WHERE MachDate LIKE 'PK01%' AND Id_Prod='BOX100' ORDER BY MachDate DESC LIMIT 1"_s);
@@ -587,9 +588,9 @@ TEST_F(RecordingTest, QuantitiesHaveLimits) {
         Pers person;
         person.Roles = c.roles;
         SetCurrentPerson(person);
-        program().options.LimitProd = c.limits;
-        program().options.LimitProdAbove = c.above;
-        program().options.LimitProdBelow = c.below;
+        program().options->LimitProd = c.limits;
+        program().options->LimitProdAbove = c.above;
+        program().options->LimitProdBelow = c.below;
         EXPECT_EQ(CheckProdLimits({}, c.total, [] { return 100.0; }), c.isAllowed) << &c - cases;
         const QString percent = QString::number(c.told == "Max_Qt"_L1         ? 100
                                                 : c.told.contains(u"Above"_s) ? c.above
@@ -605,7 +606,7 @@ TEST_F(RecordingTest, QuantitiesHaveLimits) {
 TEST_F(RecordingTest, WhoWorksThereHearsOfARefusal) {
     HttpServer erp(
         [](const QByteArray &) { return HttpServer::answer(200, "OK", "[1]the month is closed"); });
-    program().options.ERPMessages = 0xFF;
+    program().options->ERPMessages = 0xFF;
     program().link.Integration = 1;
     program().link.IntegrationURL = erp.address();
     rows(u"DELETE FROM z9tspe;UPDATE z9mach SET Resps='JKELLER,MRUIZ';DELETE FROM z9regi"_s);

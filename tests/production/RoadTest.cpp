@@ -1,6 +1,7 @@
 // A quantity on its way: from the operator's press to the station, the machine's live row and the other
 // terminals.
 #include "app/frmMain.h"
+#include "core/system/OptionState.h"
 #include "production/frmTimeProduct.h"
 #include "tests/production/ProductionTest.h"
 #include "tests/support/StationProgram.h"
@@ -30,7 +31,7 @@ TEST_F(RoadTest, EverybodyHearsOfAQuantity) {
     program().company.CurrentSrvIP = u"127.0.0.1"_s;
     program().company.CurrentSrvPort = station.port();
     const TerminalProgram other(u"TERM2"_s, station.port(), {.changes = 1, .speed = 20});
-    program().options.PortCheckTimeOut = 1;
+    program().options->PortCheckTimeOut = 1;
     the<frmMain>().useCompany({});
     ASSERT_TRUE(happens([&] { return program().link.connected && other.isDone(); }));
 

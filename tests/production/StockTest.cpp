@@ -1,4 +1,5 @@
 // From which lots of a material an input was taken.
+#include "core/system/OptionState.h"
 #include "data/record/productStock.h"
 #include "data/record/tsio.h"
 #include "production/frmStock.h"
@@ -211,7 +212,7 @@ TEST_F(StockTest, WhatHasGoneToHistoryStillCounts) {
 }
 
 TEST_F(StockTest, OwnFiguresCountWhileTheErpSystemIsAway) {
-    program().options.ERPMessages = 0xFF;
+    program().options->ERPMessages = 0xFF;
     program().link.IntegrationURL = u"http://127.0.0.1:1"_s;
     EXPECT_TRUE(frmStock::askErp({.product = u"PA66"_s}));
 }

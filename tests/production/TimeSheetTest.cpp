@@ -1,6 +1,7 @@
 // Stops get their causes, and the machine's periods stay without gaps whatever is done to them.
 #include "app/recordLinks.h"
 #include "app/screens.h"
+#include "core/system/OptionState.h"
 #include "core/system/ScopeGuard.h"
 #include "production/frmTimeSheet.h"
 #include "tests/production/ProductionTest.h"
@@ -134,7 +135,7 @@ TEST_F(TimeSheetTest, ChangesOfTheFirstRowAreHeardOf) {
 // The older a stop, the more urgent: once its record is history, nobody can justify it.
 TEST_F(TimeSheetTest, StopsThatWillSoonBeOutOfReachAreUrgent) {
     logOn(u"ADMIN"_s);
-    program().options.RealTimeDays = 90;
+    program().options->RealTimeDays = 90;
     for (const auto &[days, colour] : {std::pair(78, modCommon::YELLOW), std::pair(79, modCommon::RED)}) {
         const QString start = VarnekUtiCommon::DateToStamp(
             Regional::SafeNow().addDays(-days).addSecs(11 * 3600)); // late that day
@@ -149,7 +150,7 @@ TEST_F(TimeSheetTest, StopsThatWillSoonBeOutOfReachAreUrgent) {
 // Its records are history, so the sheet is empty: the oldest one that is left would begin a month earlier.
 TEST_F(TimeSheetTest, NothingIsInsertedBetweenOldRecords) {
     logOn(u"ADMIN"_s);
-    program().options.RealTimeDays = 90;
+    program().options->RealTimeDays = 90;
     const QString before = periods();
     sheet.ShowIt({.machine = u"IM03"_s, .from = u"20240110060000"_s, .to = u"20240110140000"_s});
     press(u"cmdEditTU"_s);

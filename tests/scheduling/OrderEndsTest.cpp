@@ -1,4 +1,5 @@
 // When an order ends, reckoned here from what was typed, beside every way that leads to an end.
+#include "core/system/OptionState.h"
 #include "core/system/ScopeGuard.h"
 #include "data/order/calendarChange.h"
 #include "data/order/orderEstimates.h"
@@ -55,8 +56,8 @@ class OrderEndsTest : public PlanTest {
 public:
     OrderEndsTest() {
         clockwork::freezeAt(now);
-        program().options.GenAutoMTP = 1;
-        program().options.RealTimeDays = 30;
+        program().options->GenAutoMTP = 1;
+        program().options->RealTimeDays = 30;
         QStringList states{u"('CLN','M1020240503100000','CLN','20240503110000',3600)"_s};
         for (int day = 0; day < 60; ++day) {
             const QDateTime opens = at(1, 6).addDays(day - 7);

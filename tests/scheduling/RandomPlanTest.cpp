@@ -1,5 +1,6 @@
 // Orders are copied, split, planned by the program, exported and imported at random, while the calendar of
 // the machines changes.
+#include "core/system/OptionState.h"
 #include "data/order/orderEstimates.h"
 #include "data/order/orderMove.h"
 #include "data/record/materialFields.h"
@@ -23,8 +24,8 @@ class RandomPlanTest : public PlanTest {
 protected:
     RandomPlanTest() {
         clockwork::freezeAt({{2024, 5, 2}, {7, 0}, Qt::UTC});
-        program().options.GenAutoMTP = 1;
-        program().options.RealTimeDays = 60;
+        program().options->GenAutoMTP = 1;
+        program().options->RealTimeDays = 60;
         database().run(
             u"DELETE FROM z9sche WHERE Id='O3';UPDATE z9sche SET Created='20240501080000';"
             "INSERT INTO z9tius (Id,TUType,TUClass) VALUES ('PRO',0,1),('BRK',1,14),('UNS',4,16);"

@@ -1,5 +1,6 @@
 // Two people start, stop, cancel, split and move the same orders at random, each in a list that doesn't show
 // what the other one has just done, while the ERP system is away at times.
+#include "core/system/OptionState.h"
 #include "data/record/erpLedger.h"
 #include "production/onePiece.h"
 #include "station/workOrders.h"
@@ -26,7 +27,7 @@ protected:
             "Id,1,'PA66',Target/2 FROM z9sche"_s);
         program().link.Integration = 1;
         program().link.IntegrationURL = erp.address();
-        program().options.ERPMessages = 1 << modInterfaceClient::Schedules;
+        program().options->ERPMessages = 1 << modInterfaceClient::Schedules;
         other.load();
         QObject::connect(&keypad, &QTimer::timeout, &keypad, [this] { answer(); });
         keypad.start(0);

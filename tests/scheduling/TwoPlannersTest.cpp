@@ -1,4 +1,5 @@
 // Two planners change one plan at random while an operator works on it, and connections break.
+#include "core/system/OptionState.h"
 #include "data/order/orderMove.h"
 #include "data/order/orderStatus.h"
 #include "platform/clock.h"
@@ -30,7 +31,7 @@ struct Planner {
 class TwoPlannersTest : public PlannerTest {
 protected:
     TwoPlannersTest() {
-        program().options.GenAutoMTP = 1;
+        program().options->GenAutoMTP = 1;
         for (Planner &planner : planners) {
             planner.form.ShowIt({.line = u"L1"_s, .asChart = true});
             hand::control<ui::ComboBox>(planner.form, u"cmbStatus"_s).setListIndex(0);

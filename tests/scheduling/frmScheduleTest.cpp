@@ -1,5 +1,6 @@
 // A planner works on the plan of two machines; only what is applied reaches the database.
 #include "scheduling/frmSchedule.h"
+#include "core/system/OptionState.h"
 #include "core/system/ScopeGuard.h"
 #include "data/fields/fieldChanges.h"
 #include "data/fields/newFieldValues.h"
@@ -502,7 +503,7 @@ TEST_F(PlanTest, PlansBesideOtherDrafts) {
 // so.
 TEST_F(PlanTest, PlansBehindTheEndsOfOtherOrders) {
     clockwork::freezeAt({{2024, 5, 2}, {7, 0}, Qt::UTC});
-    program().options.RealTimeDays = 60;
+    program().options->RealTimeDays = 60;
     database().run(u"INSERT INTO z9mtp2 (Id,CycleT,CycleQ) VALUES ('M1-0-P1-20240101000000',10,1);"
                    "INSERT INTO z9tius (Id,TUType,TUClass) VALUES ('PRO',0,1);"
                    "INSERT INTO z9tstf (Id,MachDate,Id_TU,EndTime,Secs) VALUES "
@@ -545,7 +546,7 @@ TEST_F(PlanTest, PlansBehindWhatWasLeftEarly) {
 // He has drawn its end. Its due date is calculated.
 TEST_F(PlanTest, WhatWaitsEndsLaterWhenSomebodyClosesTheMachineMeanwhile) {
     clockwork::freezeAt({{2024, 5, 2}, {7, 0}, Qt::UTC});
-    program().options.RealTimeDays = 60;
+    program().options->RealTimeDays = 60;
     database().run(u"INSERT INTO z9tius (Id,TUType,TUClass) VALUES ('PRO',0,1);"
                    "INSERT INTO z9tstf (Id,MachDate,Id_TU,EndTime,Secs) VALUES "
                    "('1','M120240506060000','PRO','20240506220000',57600);"

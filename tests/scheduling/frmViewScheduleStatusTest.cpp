@@ -1,5 +1,6 @@
 // Orders start, pause, end, are cancelled and go to other machines.
 #include "app/frmSelect.h"
+#include "core/system/OptionState.h"
 #include "inspections/frmAutoCont.h"
 #include "production/onePiece.h"
 #include "production/productionChange.h"
@@ -41,7 +42,7 @@ TEST_F(ViewScheduleTest, AnOrderBringsItsTimeUsage) {
 }
 
 TEST_F(ViewScheduleTest, TellsOfTheStopThatForbidsTheFirstStart) {
-    program().options.AllowOnWithFAIs = false;
+    program().options->AllowOnWithFAIs = false;
     database().run(u"UPDATE z9mach SET Man=0 WHERE Id='IM03'; DELETE FROM z9tstu WHERE MachDate LIKE 'IM03%';"
                    "INSERT INTO z9tstu SET Id='S',MachDate='IM03%1',Id_TU='FAI'"_s.arg(hoursFromNow(-2)));
     addOrder(u"A"_s, u"IM03"_s, {Scst::Scheduled});
@@ -217,7 +218,7 @@ TEST_F(ViewScheduleTest, ShowsTheInspectionsThatAStopHasBrought) {
 TEST_F(ViewScheduleTest, AnOrderStartsInsteadOfOthersWhileTheErpSystemIsAway) {
     program().link.Integration = 1;
     program().link.IntegrationURL = u"http://127.0.0.1:1/"_s;
-    program().options.ERPMessages = 2;
+    program().options->ERPMessages = 2;
     addOrder(u"A"_s, u"IM03"_s, {Scst::Working}, u"QT=1"_s);
     addOrder(u"B"_s, u"IM03"_s, {Scst::Working}, u"QT=1"_s);
     addOrder(u"C"_s, u"IM03"_s, {Scst::Scheduled}, u"OrderId='NA-10'"_s);
@@ -241,7 +242,7 @@ TEST_F(ViewScheduleTest, TellsWhatTheErpSystemRefusesBeforeAnOrderStarts) {
     });
     program().link.Integration = 1;
     program().link.IntegrationURL = erp.address();
-    program().options.ERPMessages = 2;
+    program().options->ERPMessages = 2;
     for (const char *id : {"A", "B"})
         addOrder(QString::fromLatin1(id), u"IM03"_s, {Scst::Working}, u"QT=1"_s);
     addOrder(u"C"_s, u"IM03"_s, {Scst::Scheduled});
@@ -452,7 +453,7 @@ TEST_F(ViewScheduleTest, AsksOnceForAMachineWhetherThePersonChecksIn) {
     Pers person = CurrentPerson();
     person.Roles &= ~(1LL << Pers::Supervisor);
     SetCurrentPerson(person);
-    program().options.ForceInOut = 1;
+    program().options->ForceInOut = 1;
     open();
     const auto questions = [&] {
         return messages.texts.filter(VarnekLan::GetMessageText(u"ForceInOut"_s)).size();
@@ -523,7 +524,7 @@ TEST_F(ViewScheduleTest, AsksWhetherAMachineThatPeopleCountForIsSwitchedOff) {
 // Which stop begins is said in the time sheet.
 TEST_F(ViewScheduleTest, AsksForNoStopWhoHasNoTimeSheet) {
     database().run(u"UPDATE z9mach SET Man=0"_s);
-    program().options.AllowOnWithFAIs = false;
+    program().options->AllowOnWithFAIs = false;
     Pers planner = CurrentPerson();
     planner.Roles &= ~(qint64(1) << Pers::RecordsTimeUsages);
     SetCurrentPerson(planner);
@@ -617,7 +618,7 @@ TEST_F(ViewScheduleTest, WhoLeavesOneInspectionStillGetsTheOthers) {
 TEST_F(ViewScheduleTest, TheStateOfTheMachineIsPartedWhereAnOrderEnds) {
     program().link.Integration = 1;
     program().link.IntegrationURL = u"http://127.0.0.1:1/"_s;
-    program().options.ERPMessages = 1;
+    program().options->ERPMessages = 1;
     database().run(
         u"DELETE FROM z9tstu WHERE MachDate LIKE 'IM03%';UPDATE z9macs SET Id_TU='FAI',Id_TUSince='' WHERE "
         "Id='IM03';INSERT INTO z9tstu SET Id='S',MachDate='IM03%1',Id_TU='PRO'"_s.arg(hoursFromNow(-2)));

@@ -3,6 +3,7 @@
 #include "core/common/VarnekUtiCommon.h"
 #include "core/localstore/VarnecPDB.h"
 #include "core/localstore/modDatabases.h"
+#include "core/system/OptionState.h"
 #include "core/system/ProgramState.h"
 #include "data/record/Regi.h"
 #include "data/record/Tspr.h"
@@ -364,7 +365,7 @@ protected:
     LocalFolder folder;
     const QString to = VarnekUtiCommon::GetNowStamp();
     const QString from =
-        VarnekUtiCommon::DateToStamp(VarnekUtiCommon::StampToDate(to).addDays(-program().options.UpdMax));
+        VarnekUtiCommon::DateToStamp(VarnekUtiCommon::StampToDate(to).addDays(-program().options->UpdMax));
 };
 
 // The terminal tells sums of its copies. One unit has got lost there.

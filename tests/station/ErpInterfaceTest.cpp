@@ -1,5 +1,6 @@
 // What the programs report to the ERP system, with the station in its place.
 #include "core/lang/VarnekLan.h"
+#include "core/system/OptionState.h"
 #include "core/system/ProgramState.h"
 #include "data/record/erpPerformance.h"
 #include "tests/support/ScratchDatabase.h"
@@ -24,7 +25,7 @@ protected:
                        "('O1','M120240105080000','A-10','P1',10,1)"_s);
         station = std::make_unique<StationProgram>(QStringList{u"--only=http"_s});
         program().link.IntegrationURL = u"http://127.0.0.1:%1/erp"_s.arg(station->httpPort());
-        program().options.ERPMessages = 31;
+        program().options->ERPMessages = 31;
     }
     double stock(const QString &material) {
         double low = 0, high = 4096;
@@ -127,10 +128,10 @@ TEST_F(ErpInterfaceTest, SaysWhatItDoesNotTake) {
     QString stopId;
     EXPECT_EQ(ReportErpSyncResult(stop, stopId, error), Accepted);
     EXPECT_FALSE(stopId.isEmpty());
-    program().options.ERPMessages = 0;
+    program().options->ERPMessages = 0;
     EXPECT_EQ(ReportErpSyncResult(stop, stopId, error), SwitchedOff);
     EXPECT_EQ(error, VarnekLan::TranslateText(u"ERPMessageTypeDeactivated"_s));
-    program().options.ERPMessages = 31;
+    program().options->ERPMessages = 31;
     station->kill();
     EXPECT_EQ(ReportErpSyncResult(stop, stopId, error), NotSent);
     EXPECT_FALSE(error.contains(password()));

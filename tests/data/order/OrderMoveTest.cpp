@@ -1,5 +1,6 @@
 // Moving orders between machines, with the ERP system in the room.
 #include "data/order/orderMove.h"
+#include "core/system/OptionState.h"
 #include "data/order/RouteStep.h"
 #include "platform/clock.h"
 #include "tests/data/order/OrderPlant.h"
@@ -13,7 +14,7 @@ namespace {
 class OrderMoveTest : public OrderPlant {
 protected:
     OrderMoveTest() {
-        program().options.GenAutoMTP = 1;
+        program().options->GenAutoMTP = 1;
         add(u"O1"_s, u"M120240105080000"_s, u"A-10"_s, Scst::Scheduled);
         database().run(u"UPDATE z9sche SET CycleT=10,CycleQ=1,Esti=1000"_s);
         database().run(u"INSERT INTO z9mtp2 (Id,CycleT,CycleQ) VALUES ('M1-0-P1-20240101000000',10,1),"
@@ -93,7 +94,7 @@ TEST_F(OrderMoveTest, TakesTheRequestBackWhenNothingCameOfIt) {
     HttpServer server([&](const QByteArray &) { return HttpServer::answer(200, "OK", answer); });
     program().link.IntegrationURL = server.address() + u"erp"_s;
     program().link.Integration = 1 << 9;
-    program().options.ERPMessages = 8;
+    program().options->ERPMessages = 8;
     const auto asked = [&] {
         QStringList moves;
         for (const QByteArray &request : server.requests()) {

@@ -1,5 +1,6 @@
 // What a press of the operator records: the production, its materials and fields, the order's quantity, and
 // whom it concerns.
+#include "core/system/OptionState.h"
 #include "core/system/ProgramState.h"
 #include "data/order/Scst.h"
 #include "data/order/sche.h"
@@ -260,7 +261,7 @@ protected:
     ErpRegistrationTest() {
         program().link.Integration = 1;
         program().link.IntegrationURL = server.address() + u"erp"_s;
-        program().options.ERPMessages = 31;
+        program().options->ERPMessages = 31;
     }
     static ProductionEntry reportedPieces() {
         ProductionEntry entry = fivePieces();
@@ -304,7 +305,7 @@ TEST_F(ErpRegistrationTest, ARefusalCountsUnlessItIsIgnored) {
     ASSERT_EQ(told.size(), 1);
     EXPECT_EQ(told[0].Destination + told[0].Link, u"BOSSTSPRR1"_s);
 
-    program().options.ERPIgnoreErrors = true;
+    program().options->ERPIgnoreErrors = true;
     result = RegisterProduction(entry);
     EXPECT_EQ(result.code, Registration::Stored);
     Tspr made;

@@ -1,4 +1,5 @@
 #include "core/common/VarnekUtiCommon.h"
+#include "core/system/OptionState.h"
 #include "core/system/ProgramState.h"
 #include "data/people/Tspe.h"
 #include "data/people/Tste.h"
@@ -62,7 +63,7 @@ TEST_F(ClockInTest, TheNewestRecordTellsWhoIsThere) {
     EXPECT_EQ(present.size(), 2);
     EXPECT_EQ(present.value(u"M10"_s), QStringList(u"C"_s));
 
-    program().options.RealTimeDays = 1;
+    program().options->RealTimeDays = 1;
     EXPECT_EQ(m_clock.ProcessActPersons(u"M1"_s, stamp(u"0614"_s)), QString()) << "too long ago";
     m_clock.Plan = true;
     EXPECT_EQ(m_clock.ProcessActPersons(u"M1"_s, stamp(u"0509"_s)), QString());

@@ -1,5 +1,6 @@
 #include "data/people/Pers.h"
 #include "core/system/CSHA256.h"
+#include "core/system/OptionState.h"
 #include "core/system/ProgramState.h"
 #include "core/system/SystemInfo.h"
 #include "tests/support/ScratchDatabase.h"
@@ -190,7 +191,7 @@ TEST_F(PersTest, FindsWhoMustValidateAChange) {
 
 TEST_F(PersTest, WhoRecordsMayHaveToClockIn) {
     EXPECT_FALSE(Pers::CheckIfUserMustBeIn(u"M1"_s, u"P1"_s, 0));
-    program().options.ForceInOut = 1;
+    program().options->ForceInOut = 1;
     EXPECT_TRUE(Pers::CheckIfUserMustBeIn(u"M1"_s, u"P1"_s, 0));
     EXPECT_FALSE(Pers::CheckIfUserMustBeIn(u"M1"_s, u"P1"_s, bits({Pers::Supervisor})));
 }

@@ -1,5 +1,6 @@
 #include "data/record/Regi.h"
 #include "core/db/requireAnswer.h"
+#include "core/system/OptionState.h"
 #include "core/system/ProgramState.h"
 #include "data/record/popUpWindow.h"
 #include "platform/clock.h"
@@ -81,7 +82,7 @@ TEST_F(RegiTest, ListsHistoryByItsMoment) {
     database().run(
         u"INSERT INTO z9regi_h SELECT * FROM z9regi WHERE Id='%1';DELETE FROM z9regi WHERE Id='%1'"_s.arg(
             old));
-    program().options.RealTimeDays = 1;
+    program().options->RealTimeDays = 1;
     EXPECT_EQ(subjects(), u"a b c"_s);
     EXPECT_EQ(subjects({.most = 2}), u"b c"_s);
     add(7, 2, u"M1"_s, u"d"_s);

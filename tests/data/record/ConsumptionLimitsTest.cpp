@@ -1,6 +1,7 @@
 // What a machine consumed is judged by what it may.
 #include "data/consumption/consumptionLimits.h"
 #include "core/common/modCommon.h"
+#include "core/system/OptionState.h"
 #include "core/system/ProgramState.h"
 #include "data/consumption/ConsGraph.h"
 #include "tests/support/ScratchDatabase.h"
@@ -10,7 +11,7 @@ using namespace Qt::StringLiterals;
 class ConsumptionLimitsTest : public DatabaseTest {
 protected:
     ConsumptionLimitsTest() {
-        program().options.RealTimeDays = 90;
+        program().options->RealTimeDays = 90;
         database().run(u"INSERT INTO z9coty (Id,Id_Unit,Id_Curr) VALUES ('E','kWh','EUR'),('W','l','USD')"_s);
     }
     static QString stamp(const QString &time) { return u"20240305"_s + time + u"00"_s; }

@@ -1,4 +1,5 @@
 // Materials that go in and products that come out, and the stock.
+#include "core/system/OptionState.h"
 #include "core/system/ProgramState.h"
 #include "data/fields/fieldChoices.h"
 #include "data/record/Tsst.h"
@@ -137,7 +138,7 @@ TEST_F(MaterialsTest, ScalesNewMovements) {
     };
     int number = 0;
     for (const auto &c : cases) {
-        program().options.SetQtToZero = c.setQtToZero;
+        program().options->SetQtToZero = c.setQtToZero;
         for (const bool isRelation : {false, true}) {
             const modIO::NewMovements request = {.owner = u"N"_s + QString::number(++number),
                                                  .machDate = u"M120240105090000"_s,
@@ -230,7 +231,7 @@ TEST_F(StockTest, OffersWhatIsInStock) {
     EXPECT_EQ(choices.quantities, QList<double>({3.5, 2}));
     EXPECT_EQ(choices.valueList, QString());
     // What was used of it months ago, and another system's way to write it.
-    program().options.RealTimeDays = 1;
+    program().options->RealTimeDays = 1;
     database().run(u"UPDATE z9prfi SET Val='ZONE#1' WHERE Val LIKE 'ZONE-1';"
                    "INSERT INTO z9tsio_h (Id,MachDate,Id2,IO,Id_Prod,QT) VALUES "
                    "('9','M120240103080000','A',1,'W',2);"

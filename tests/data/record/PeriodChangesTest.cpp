@@ -2,6 +2,7 @@
 // to know hears of it.
 #include "core/lang/MessageWindow.h"
 #include "core/lang/VarnekLan.h"
+#include "core/system/OptionState.h"
 #include "data/record/erpLedger.h"
 #include "data/record/timeUsageChange.h"
 #include "tests/data/record/StopsFixture.h"
@@ -56,7 +57,7 @@ protected:
                        "INSERT INTO z9scst (Id,Id2,Id_Mach,Status,Created) VALUES ('S1','O1','M1',2,'%1'),"
                        "('S2','O1','M1',5,'%2');UPDATE z9tstu SET Id_Sync='S7' WHERE Id='P2'"_s.arg(
                            stamp(u"0600"_s), stamp(u"1100"_s)));
-        program().options.ERPMessages = 0xFF;
+        program().options->ERPMessages = 0xFF;
         program().link.IntegrationURL = address;
     }
 

@@ -1,5 +1,6 @@
 // What screens and planning ask about a machine and a moment or a period.
 #include "core/lang/VarnekLan.h"
+#include "core/system/OptionState.h"
 #include "data/machine/productStandards.h"
 #include "data/people/Pers.h"
 #include "data/people/responsible.h"
@@ -124,7 +125,7 @@ TEST_F(PeriodQuestionsTest, ProductiveTime) {
 }
 
 TEST_F(PeriodQuestionsTest, IntervalsAndGapsOfThePlan) {
-    program().options.RealTimeDays = 1;
+    program().options->RealTimeDays = 1;
     add({u"M1 1100 IDL 1300"_s, u"M1 1300 HOL 1400"_s, u"M1 1500 SET 1600"_s, u"M2 0900 IDL 1000"_s,
          u"M3 1100 IDL -"_s, u"M12 1100 IDL 1300"_s, u"M4 1300 HOL 1400"_s, u"M5 1100 HOL -"_s},
         u"z9tstf"_s);
@@ -235,7 +236,7 @@ TEST_F(PeriodQuestionsTest, WhatARunShouldHaveMade) {
     EXPECT_EQ(target({.production = u"c"_s, .skipProduction = true}), 110); // 10 minutes of them stood
     EXPECT_EQ(target({.production = u"none"_s}), 0);
     EXPECT_EQ(target({.periodStart = stamp(u"0945"_s)}), 15);
-    program().options.AllowPause = true;
+    program().options->AllowPause = true;
     EXPECT_EQ(target({}), 80);
 
     // Machines work on for days without a stop.

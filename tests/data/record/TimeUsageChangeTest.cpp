@@ -2,6 +2,7 @@
 #include "data/record/timeUsageChange.h"
 #include "core/lang/MessageWindow.h"
 #include "core/lang/VarnekLan.h"
+#include "core/system/OptionState.h"
 #include "tests/data/record/StopsFixture.h"
 #include "tests/support/HttpServer.h"
 #include "tests/support/Texts.h"
@@ -90,7 +91,7 @@ TEST_F(TimeUsageChangeTest, AStateOfThePastBelongsToItsOrder) {
 TEST_F(TimeUsageChangeTest, KeepsWhatTheErpSystemAnswers) {
     QByteArray answer = "[0]S8";
     HttpServer server([&](const QByteArray &) { return HttpServer::answer(200, "OK", answer); });
-    program().options.ERPMessages = 0xFF;
+    program().options->ERPMessages = 0xFF;
     program().link.IntegrationURL = server.address();
     QStringList notices;
     messageWindow().showNotice = [&](const QString &text, int) { notices << text; };

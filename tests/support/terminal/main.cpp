@@ -10,6 +10,7 @@
 #include "core/common/VarnekUtiCommon.h"
 #include "core/db/EDB.h"
 #include "core/localstore/modDatabases.h"
+#include "core/system/OptionState.h"
 #include "core/system/ProgramState.h"
 #include "platform/clock.h"
 #include "tests/support/OtherProgram.h"
@@ -72,7 +73,7 @@ int main(int argc, char **argv) {
 
     CentralLink link;
     link.start();
-    const int tickMs = program().options.CheckMessagesEvery;
+    const int tickMs = program().options->CheckMessagesEvery;
     const int speed = arguments.number(u"speed"_s);
     if (speed > 1)
         clockwork::freezeAt(VarnekUtiCommon::StampToDate(arguments.text(u"now"_s)));
