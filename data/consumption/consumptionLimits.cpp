@@ -307,8 +307,8 @@ ConsAndLimits LoadConsAndLimits(ConsumptionPeriod period) {
     addRelations(products, u"CoMd"_s, 1, namesIn(recorded, &RecordedConsumption::Id_Prod), period);
     addRelations(persons, u"CoMe"_s, 1, namesIn(recorded, &RecordedConsumption::Id_Pers), period);
     const QString lastProduct = recorded.isEmpty() ? QString() : recorded.last().Id_Prod;
-    // Where the machine has limits and a meter, its readings are judged. They belong to nobody. Early in a
-    // shift the last one is of the shift before.
+    // Where the machine has limits and a meter, its readings are judged: records of no product and no person.
+    // Early in a shift the last one is of the shift before.
     const auto isReading = [](const RecordedConsumption &one) {
         return one.Id_Prod.isEmpty() && one.Id_Pers.isEmpty();
     };

@@ -108,8 +108,8 @@ public:
     bool store(Outcome &outcome) const;
 
 private:
-    // Before the added one, and what goes on behind it.
-    static QList<tstc> partsBeside(const tstc &added, const tstc &issue, Outcome &outcome);
+    // An issue's time before the added one, and behind it.
+    static QList<tstc> leftBeside(const tstc &added, const tstc &issue, Outcome &outcome);
 
     QList<tstc> m_stored;
     QList<tstc> m_issues; // by their start
@@ -156,7 +156,7 @@ void Sequence::add(tstc issue, Outcome &outcome) {
             issue.EndTime = startOf(*next);
     }
     for (const tstc &other : std::exchange(m_issues, {}))
-        m_issues += partsBeside(issue, other, outcome);
+        m_issues += leftBeside(issue, other, outcome);
     m_issues += issue;
     std::ranges::stable_sort(m_issues, {}, &tstc::MachDate);
     const bool tellsEnd = issue.Id_ComI == noIssue; // of the one before
@@ -165,34 +165,36 @@ void Sequence::add(tstc issue, Outcome &outcome) {
         fill(issue.EndTime);
 }
 
-QList<tstc> Sequence::partsBeside(const tstc &added, const tstc &issue, Outcome &outcome) {
+QList<tstc> Sequence::leftBeside(const tstc &added, const tstc &issue, Outcome &outcome) {
     const QString begin = startOf(issue), start = startOf(added), end = endOf(added);
     if (begin >= end || endOf(issue) <= start)
         return {issue};
     const bool isReal = issue.Id_ComI != noIssue;
-    const bool areBothOpen = issue.EndTime.isEmpty() && added.EndTime.isEmpty();
-    const bool beginsBefore = begin < start || (begin == start && areBothOpen && isReal);
-    const bool goesOn = endOf(issue) > end;
-    const bool leavesTime = beginsBefore || goesOn;
-    const bool mayEnd = !isReal || (beginsBefore && issue.EndTime.isEmpty()); // whoever began it
-    if (!mayEnd && !(leavesTime && modMain::UserCanEdit(issue.Id_Author))) {
+    const bool isOpen = issue.EndTime.isEmpty();
+    // Of two that go on from the same moment the former one stays to be seen, though it took no time.
+    const bool endedAtOnce = isReal && isOpen && added.EndTime.isEmpty() && begin == start;
+    const bool hasTimeBefore = begin < start || endedAtOnce;
+    const bool hasTimeBehind = endOf(issue) > end;
+    const bool mayAnybodyEnd = !isReal || (hasTimeBefore && isOpen);
+    const bool keepsSome = hasTimeBefore || hasTimeBehind;
+    if (!mayAnybodyEnd && !(keepsSome && modMain::UserCanEdit(issue.Id_Author))) {
         outcome.hasUnmatched = true;
-        outcome.hasForeignNeighbour |= leavesTime;
+        outcome.hasForeignNeighbour |= keepsSome;
         return {issue};
     }
-    QList<tstc> parts;
-    if (beginsBefore) {
-        parts << issue;
-        parts.last().EndTime = start;
+    QList<tstc> left;
+    if (hasTimeBefore) {
+        left << issue;
+        left.last().EndTime = start;
     }
-    if (goesOn && (isReal || added.Id_ComI != noIssue)) { // "No issue" is one
+    if (hasTimeBehind && (isReal || added.Id_ComI != noIssue)) { // two of "No issue" are one
         tstc rest = issue;
-        if (beginsBefore)
+        if (hasTimeBefore)
             rest.Id = rest.Link = rest.Notified = QString();
         rest.MachDate = WithoutStamp(issue.MachDate) + end;
-        parts << rest;
+        left << rest;
     }
-    return parts;
+    return left;
 }
 
 void Sequence::fill(const QString &moment, bool wentOn) {

@@ -46,8 +46,7 @@ StatusAnswer check(const sche &order, int status) {
                               .currentStatus = order.Status,
                               .start = order.Started,
                               .stamp = VarnekUtiCommon::GetNowStamp(),
-                              .skipStateCheck = true,
-                              .person = program().person.Id});
+                              .skipStateCheck = true});
 }
 
 QString start() {
