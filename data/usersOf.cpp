@@ -10,7 +10,7 @@
 #include "data/people/Shif.h"
 #include "data/people/Team.h"
 #include "data/people/Tspe.h"
-#include "data/record/usedMaterials.h"
+#include "data/record/tsio.h"
 
 using namespace Qt::StringLiterals;
 
@@ -167,7 +167,7 @@ QString routesThrough(const QString &area) {
 // What belongs to the product alone, its relations and fields, goes with it.
 QString product(const QString &id, const QStringList &leaving) {
     const QString same = u'=' + sqlText(id);
-    const QString isUsed = u"Id_Prod"_s + same + u" AND "_s + modIO::isStillUsed;
+    const QString isUsed = u"Id_Prod"_s + same + u" AND "_s + tsio::isUsed;
     const QString inKey = u"SUBSTRING_INDEX(Id,'-',1)"_s + same;
     return named(
         {{{u"Product"_s},

@@ -235,10 +235,9 @@ private:
     struct Deleted {
         ListedProduction record;
         FieldSet fields;
-        std::optional<modIO::MaterialLists> materials;
+        std::optional<modIO::DeletedProduction> asRecorded; // of good pieces
         bool isReplaced = false; // as the person has said
         FieldAnswers fieldsFor(const QString &product) const;
-        std::optional<modIO::MaterialLists> materialsFor(const QString &product, const sche &order) const;
     };
     void deleteSelected();
     void showDeleted(const Deleted &deleted);

@@ -40,7 +40,7 @@ void frmTimeProduct::deleteSelected() {
         return;
     // Scrap and rework is of the good pieces before it.
     if (records.size() == 1 && deleted.record.prodType == modMain::GoodProduct)
-        deleted.materials = modIO::MaterialsForReplacement(deleted.record);
+        deleted.asRecorded = modIO::ReadBeforeDeletion(deleted.record);
     const QString newest = listed(mshProducts->rows() - 1).Id;
     RecordRights rights(place());
     QString firstChanged;
@@ -106,21 +106,6 @@ FieldAnswers frmTimeProduct::Deleted::fieldsFor(const QString &product) const {
             answers.append({field.Id, field.Var, texts});
     }
     return answers;
-}
-
-// Another one is made of something else.
-std::optional<modIO::MaterialLists> frmTimeProduct::Deleted::materialsFor(const QString &product,
-                                                                          const sche &order) const {
-    if (!materials || product != record.Id_Prod)
-        return {};
-    modIO::MaterialLists used = *materials;
-    for (auto *side : {&used.inputs, &used.outputs}) {
-        for (IORecordWithFieldValues &material : *side) {
-            if (!order.Ref.isEmpty())
-                material.IORecord.Ref = order.Ref;
-        }
-    }
-    return used;
 }
 
 // Does the quantity that was typed replace the deleted one? Else it was made since. False: what the machine

@@ -130,7 +130,6 @@ void frmTimeProduct::insertFromEntries() {
     if (!findOrder(stamp, standsForOthers, order))
         return;
     const bool staysNow = isNow && !modMain::HasGoneOn(StrId_Process, asked);
-    const auto materials = replaced ? replaced->materialsFor(txtProductId->text(), order) : std::nullopt;
     const auto complete = [&](PreparedProduction &) { return checkIn.apply(); };
     const Inserted inserted = record({.stamp = staysNow ? QString() : stamp,
                                       .made = &*making,
@@ -141,7 +140,7 @@ void frmTimeProduct::insertFromEntries() {
                                       .isGrouper = standsForOthers,
                                       .ignoresLink = true,
                                       .waitsForCounts = true,
-                                      .materials = materials},
+                                      .deleted = replaced ? replaced->asRecorded : std::nullopt},
                                      quantities, complete);
     followMachine();
     if (!inserted.orderToFinish.isEmpty())

@@ -462,7 +462,7 @@ bool removeAll(const Tspr &record, const QList<tsio> &movements, int prodType, b
     if (!movements.isEmpty() &&
         !VarnekCom::SendChange(u"Del TSIO"_s, ChangeRecord::remove(u"TSIO"_s).where(u"Id2"_s, record.Id)))
         return false;
-    if (!modIO::ForgetFormerMaterials(record))
+    if (!tsio::Delete(tsio::Former(record.Id)))
         return false;
     if (!Consumption::DeleteByLink(record.Id, u"TSPR"_s))
         return false;

@@ -66,7 +66,7 @@ struct ProductionRequest {
     bool keepsOrder = false;     // no questions about the order
     bool waitsForCounts = false; // the machine's own counts come first
     bool quantityWasReset = false;
-    std::optional<modIO::MaterialLists> materials; // of the record that this one replaces
+    std::optional<modIO::DeletedProduction> deleted; // that this one replaces
     int materialSource = 0; // modGUI_Uti::MaterialQuestion::Source
     QList<IORecordWithFieldValues> inputs;
     QList<IORecordWithFieldValues> outputs;

@@ -498,19 +498,22 @@ bool Preparation::askMaterials() {
     // Materials that inherit take what was entered for the product.
     modFields::fields() = m_fields;
     modFieldsGen::LoadGenericFields();
+    const bool isAsBefore = m_request.deleted && m_request.deleted->tellsWhatIsUsedFor(m_entries.product);
     modGUI_Uti::Materials materials;
-    const bool isComplete = modGUI_Uti::AskMaterialFields({.stored = m_request.materials.value_or(*used),
-                                                           .machDate = machDate(),
-                                                           .source = m_request.materialSource,
-                                                           .inputs = m_request.inputs,
-                                                           .outputs = m_request.outputs,
-                                                           .confirmed = m_request.replaced,
-                                                           .language = program().person.Lang,
-                                                           .fields = fields},
-                                                          materials);
+    const bool isComplete =
+        modGUI_Uti::AskMaterialFields({.stored = isAsBefore ? m_request.deleted->materials : *used,
+                                       .machDate = machDate(),
+                                       .source = m_request.materialSource,
+                                       .inputs = m_request.inputs,
+                                       .outputs = m_request.outputs,
+                                       .confirmed = m_request.replaced,
+                                       .language = program().person.Lang,
+                                       .fields = fields},
+                                      materials);
     if (!m_inherits)
         modFieldsGen::ResetGenericFields();
     m_prepared.cancelled = !isComplete;
+    m_entry.deleted = m_request.deleted;
     m_entry.inputs = materials.inputs;
     m_entry.outputs = materials.outputs;
     return isComplete;

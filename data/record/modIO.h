@@ -47,6 +47,7 @@ struct NewMovements {
     QString machDate;
     double pieces = 0;                           // made or planned
     bool arePlanned = false;                     // nothing is used up yet
+    bool areKept = false;                        // amounts as they are, with what somebody has entered
     bool forceDefaults = false;                  // see InsertIORecord
     bool clearFields = false;                    // forget the generic fields before each list
     QList<Consumption::Cause> alsoConsumes = {}; // what else is looked up with the movements' consumption

@@ -33,6 +33,11 @@ bool createFieldValues(const tsio &movement, const QString &source, bool forceDe
 }
 
 void setQuantities(const modIO::NewMovements &request, const modIO::Material &material, tsio &made) {
+    if (request.areKept) {
+        made.Target = material.counted(material.Target);
+        made.Qt = material.counted(material.Qt);
+        return;
+    }
     const double ofOne = material.ofOnePiece();
     const bool areMade = !request.arePlanned && request.pieces != 0;
     made.Target = request.arePlanned || areMade ? ofOne * request.pieces : ofOne;

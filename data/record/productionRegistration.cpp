@@ -78,8 +78,11 @@ Tspr productionOf(const ProductionEntry &entry, const Registration &result) {
 int storeSteps(const ProductionEntry &entry, bool withOrder, Registration &result) {
     if (!storeFieldValues(entry.product, entry.standard, entry.record, machDate(entry), entry.fields))
         return Registration::FieldsNotStored;
-    modIO::NewMovements movements{
-        .owner = entry.record, .machDate = machDate(entry), .pieces = entry.quantity};
+    modIO::NewMovements movements{.owner = entry.record,
+                                  .machDate = machDate(entry),
+                                  .pieces = entry.quantity,
+                                  .areKept =
+                                      entry.deleted && entry.deleted->tellsWhatIsUsedFor(entry.product)};
     result.isConsumptionMissing = false;
     movements.isConsumptionMissing = &result.isConsumptionMissing;
     movements.alsoConsumes.append({.table = u"TSPR"_s,
@@ -87,9 +90,10 @@ int storeSteps(const ProductionEntry &entry, bool withOrder, Registration &resul
                                    .product = entry.product,
                                    .quantity = entry.quantity,
                                    .machDate = machDate(entry)});
-    if (!modIO::CreateIORecords(movements, entry.inputs, entry.outputs, &result.text))
-        return Registration::MaterialsNotStored;
     const Tspr made = productionOf(entry, result);
+    if (!modIO::CreateIORecords(movements, entry.inputs, entry.outputs, &result.text) ||
+        (entry.deleted && !modIO::CorrectReplacement(*entry.deleted, made)))
+        return Registration::MaterialsNotStored;
     if (!made.InsertRecord(entry.prodType, notifies(entry), &result.text))
         return Registration::NotInserted;
     const auto forOrders =

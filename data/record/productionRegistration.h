@@ -40,6 +40,7 @@ struct ProductionEntry : EnteredProduction {
     QString standard; // Mtp2.Id
     quint8 kind = 0;  // as Tspr.Paused
     QString pausedRecord;
+    std::optional<modIO::DeletedProduction> deleted; // that this one replaces
 
     bool isNewProduct = false;       // its scrap, rework and linked machines follow
     bool isReported = true;          // to the ERP system; not at the start of an order

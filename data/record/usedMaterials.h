@@ -1,9 +1,8 @@
 // The one answer to "what did these pieces use?", also when it is asked again because they were corrected.
 #pragma once
 #include "data/fields/FieldSet.h"
+#include "data/record/Tspr.h"
 #include "data/record/modIO.h"
-
-struct Tspr;
 
 namespace modIO {
 
@@ -54,13 +53,20 @@ std::optional<MaterialLists> MaterialsOf(const Pieces &made);
 // corrected. One step of a transaction; the ERP system hears of it after it (SettleMovements).
 bool CorrectMaterials(const Tspr &before, const Tspr &after, const FieldSet &formerFields = {},
                       const GoodPieces &good = {});
-// Of a production that is deleted, for the one that takes its place: with the values that the materials had
-// of their own, such as another lot than the pieces. The others they take from the new ones.
-std::optional<MaterialLists> MaterialsForReplacement(const Tspr &deleted);
-// What corrections have left beside a production that is deleted.
-bool ForgetFormerMaterials(const Tspr &production);
-// A condition on TSIO that leaves such materials out.
-constexpr QLatin1StringView isStillUsed("Id2 NOT LIKE '-%'");
+// A production that somebody deletes to enter it again: that is a correction, too.
+struct DeletedProduction {
+    Tspr record;
+    FieldSet fields;
+    // With the values that they had of their own, such as another lot than the pieces. The others they take
+    // from the new ones.
+    MaterialLists materials;
+    bool tellsWhatIsUsedFor(const QString &product) const {
+        return product == record.Id_Prod && !materials.isEmpty();
+    }
+};
+std::optional<DeletedProduction> ReadBeforeDeletion(const Tspr &record);
+// The new one was stored with the materials as they were, if these tell what it uses.
+bool CorrectReplacement(const DeletedProduction &deleted, const Tspr &made);
 // What was recorded as scrap or rework of these pieces: after them, and before the next good ones. What was
 // recorded as good has its own lot.
 QList<Tspr> BadPiecesOf(const Tspr &good);

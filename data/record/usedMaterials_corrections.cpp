@@ -10,6 +10,7 @@
 #include "data/record/Tspr.h"
 #include "data/record/erpLedger.h"
 #include "data/record/movementCells.h"
+#include "data/record/movementChange.h"
 #include "data/record/usedMaterials.h"
 #include "data/recordChanges.h"
 
@@ -33,18 +34,24 @@ ChangeRecord modification() {
 }
 
 bool change(const tsio &movement, const Tspr &after, double target, double quantity) {
-    if (quantity == movement.Qt && target == movement.Target)
+    const bool isBack = movement.Id2 != after.Id; // see layAside
+    if (!isBack && quantity == movement.Qt && target == movement.Target)
         return true;
     ChangeRecord change = modification().set(u"Target"_s, target);
-    if (quantity != movement.Qt)
+    if (isBack)
+        change.setKey(u"Id2"_s, after.Id).setKey(u"MachDate"_s, after.MachDate).set(u"QTPrev"_s, 0);
+    if (isBack || quantity != movement.Qt)
         change.set(u"QT"_s, quantity);
+    const Consumption::Cause cause{.table = u"TSIO"_s,
+                                   .record = movement.Id,
+                                   .product = movement.Id_Prod,
+                                   .quantity = quantity,
+                                   .machDate = after.MachDate,
+                                   .kind = movement.IO};
     return record::sendUpdate<tsio>(movement.Id, change) &&
-           (quantity == movement.Qt || Consumption::UpdateByLink({.table = u"TSIO"_s,
-                                                                  .record = movement.Id,
-                                                                  .product = movement.Id_Prod,
-                                                                  .quantity = quantity,
-                                                                  .machDate = after.MachDate,
-                                                                  .kind = movement.IO}));
+           (isBack                    ? Consumption::CreateByLink(cause)
+            : quantity != movement.Qt ? Consumption::UpdateByLink(cause)
+                                      : true);
 }
 
 bool remove(const tsio &movement) {
@@ -117,49 +124,26 @@ double sumOf(const Lots &lots, double tsio::*amount) {
 }
 
 // What good pieces were made of stays beside them, with its lots: somebody may take the correction back.
-QString beside(const Tspr &pieces) {
-    return u'-' + pieces.Id;
-}
-
 bool layAside(const Tspr &pieces, const tsio &material) {
     if (material.IO != tsio::Input || modMain::GetProdType(pieces.Id_Prod) != modMain::GoodProduct)
         return remove(material);
     erpLedger::settleGone(u"TSIO"_s, material.Id);
-    return record::sendUpdate<tsio>(material.Id, modification()
-                                                     .setKey(u"Id2"_s, beside(pieces))
-                                                     .set(u"QT"_s, 0)
-                                                     .set(u"QTPrev"_s, material.Qt)
-                                                     .set(u"Target"_s, material.Target)
-                                                     .setKey(u"Id_Sync"_s, {})) &&
+    return record::sendUpdate<tsio>(material.Id,
+                                    modification()
+                                        .setKey(u"Id2"_s, tsio::Former(pieces.Id))
+                                        .set(u"QT"_s, 0)
+                                        .set(u"QTPrev"_s, pieces.Qt == 0 ? material.Target : material.Qt)
+                                        .set(u"Target"_s, material.Target)
+                                        .setKey(u"Id_Sync"_s, {})) &&
            Consumption::DeleteByLink(material.Id, u"TSIO"_s);
 }
 
-// Nothing: it could not be done.
-std::optional<Lots> takeBack(const Tspr &before, const Tspr &after, const QString &product) {
-    if (modMain::GetProdType(after.Id_Prod) != modMain::GoodProduct)
-        return Lots();
-    Lots lots =
-        record::load<tsio>({.table = u"TSIO"_s,
-                            .where = u"Id2=%1 AND Id_Prod=%2"_s.arg(sqlText(beside(after)), sqlText(product)),
-                            .orderBy = u"Id"_s});
-    double left = before.Qt == 0 ? 0 : sumOf(lots, &tsio::Target);
-    for (tsio &lot : lots) {
-        lot.Qt = lot.Id == lots.last().Id ? left : std::min(left, lot.QTPrev);
-        left -= lot.Qt;
-        if (!record::sendUpdate<tsio>(lot.Id, modification()
-                                                  .setKey(u"Id2"_s, after.Id)
-                                                  .setKey(u"MachDate"_s, after.MachDate)
-                                                  .set(u"QT"_s, lot.Qt)
-                                                  .set(u"QTPrev"_s, 0)) ||
-            !Consumption::CreateByLink({.table = u"TSIO"_s,
-                                        .record = lot.Id,
-                                        .product = lot.Id_Prod,
-                                        .quantity = lot.Qt,
-                                        .machDate = after.MachDate,
-                                        .kind = lot.IO}))
-            return {};
-    }
-    return wasAnswered() ? std::optional(lots) : std::nullopt;
+QList<tsio> laidAside(const Tspr &pieces) {
+    QList<tsio> former = record::load<tsio>(
+        {.table = u"TSIO"_s, .where = u"Id2="_s + sqlText(tsio::Former(pieces.Id)), .orderBy = u"Id"_s});
+    for (tsio &material : former)
+        material.Qt = pieces.Qt == 0 ? 0 : material.QTPrev;
+    return former;
 }
 
 // Pieces have used what they need (target), until somebody has typed another amount. Who has only divided it
@@ -226,28 +210,23 @@ bool followPieces(const QList<tsio> &inputs, const QString &owner, const QString
 }
 
 // Another product uses other materials; those of both stay as records, with their lots.
-bool replaceMaterials(const Tspr &before, const Tspr &after, QList<tsio> movements, const GoodPieces &good,
-                      const FieldSet &formerFields) {
+bool replaceMaterials(const Tspr &before, const Tspr &after, QList<tsio> movements, const GoodPieces &good) {
     const auto used = MaterialsOf({.machine = after.Machine(),
                                    .product = after.Id_Prod,
                                    .stamp = after.DateTime(),
                                    .orderId = after.PN,
                                    .good = good.product.isEmpty() ? goodOf(before, movements) : good,
                                    .except = after.Id});
-    if (!used)
+    QList<tsio> former =
+        modMain::GetProdType(after.Id_Prod) == modMain::GoodProduct ? laidAside(before) : QList<tsio>();
+    if (!used || !wasAnswered())
         return false;
     MaterialLists missing;
     for (const auto &[needed, added, side] : {std::tuple(&used->inputs, &missing.inputs, tsio::Input),
                                               std::tuple(&used->outputs, &missing.outputs, tsio::Output)}) {
         for (const IORecordWithFieldValues &material : *needed) {
-            Lots lots = takeLots(movements, side, material.IORecord.Id_Prod);
-            if (lots.isEmpty() || (sumOf(lots, &tsio::Target) == 0 && material.IORecord.Target != 0)) {
-                // What somebody has entered was more for these pieces alone.
-                const auto former = takeBack(before, after, material.IORecord.Id_Prod);
-                if (!former || !followPieces(*former, after.Id, after.Machine(), formerFields))
-                    return false;
-                lots = *former;
-            }
+            const Lots lots = takeLots(former, side, material.IORecord.Id_Prod) +
+                              takeLots(movements, side, material.IORecord.Id_Prod);
             if (lots.isEmpty()) {
                 *added << material;
                 continue;
@@ -341,17 +320,14 @@ FieldAnswers TakenFromPieces(const QString &production, const tsio &source) {
     return taken;
 }
 
-std::optional<MaterialLists> MaterialsForReplacement(const Tspr &deleted) {
-    auto used = MaterialsOf({.machine = deleted.Machine(),
-                             .product = deleted.Id_Prod,
-                             .stamp = deleted.DateTime(),
-                             .orderId = deleted.PN});
+std::optional<DeletedProduction> ReadBeforeDeletion(const Tspr &record) {
+    auto used = MaterialsOfProduction(record);
     if (!used)
         return {};
+    const FieldSet pieces = fieldsOf(record.Id);
     for (const auto &[side, kind] : {std::pair(&used->inputs, modFields::InputFields),
                                      std::pair(&used->outputs, modFields::OutputFields)}) {
         for (IORecordWithFieldValues &material : *side) {
-            const FieldSet pieces = fieldsOf(material.IORecord.Id2); // where the machine counts, earlier ones
             FieldSet fields = modFields::ownerFieldDefs(u"ProF"_s, material.IORecord.Id_Prod, {}, kind);
             modFields::ReadFieldValuesInto(fields, u"ProF"_s, u"PrFi"_s, material.IORecord.Id,
                                            {.matching = true});
@@ -361,13 +337,23 @@ std::optional<MaterialLists> MaterialsForReplacement(const Tspr &deleted) {
             }
         }
     }
-    return wasAnswered() ? used : std::nullopt;
+    return wasAnswered() ? std::optional(DeletedProduction{record, pieces, *used}) : std::nullopt;
 }
 
-bool ForgetFormerMaterials(const Tspr &production) {
-    const QStringList former = columnTexts(
-        {.table = u"TSIO"_s, .fields = u"Id"_s, .where = u"Id2="_s + sqlText(beside(production))});
-    return wasAnswered() && (former.isEmpty() || tsio::Delete(beside(production)));
+bool CorrectReplacement(const DeletedProduction &deleted, const Tspr &made) {
+    if (deleted.tellsWhatIsUsedFor(made.Id_Prod)) {
+        Tspr before = made;
+        before.Qt = deleted.record.Qt;
+        const QList<tsio> used = record::load<tsio>(
+            {.table = u"TSIO"_s, .where = u"Id2="_s + sqlText(made.Id), .orderBy = u"Id"_s});
+        if (!wasAnswered() || !changeQuantities(before, made, used))
+            return false;
+    }
+    if (!correctBadPieces(deleted.record, made, deleted.fields))
+        return false;
+    for (const Tspr &bad : BadPiecesOf(made))
+        SettleMovements(bad);
+    return true;
 }
 
 QList<Tspr> BadPiecesOf(const Tspr &good) {
@@ -392,8 +378,9 @@ QList<Tspr> BadPiecesOf(const Tspr &good) {
 bool PassOnFields(const QString &owner, const QString &machine, const FieldSet &formerFields) {
     if (formerFields.isEmpty())
         return true;
-    const QList<tsio> inputs =
-        record::load<tsio>({.table = u"TSIO"_s, .where = u"IO=1 AND Id2="_s + sqlText(owner)});
+    const QList<tsio> inputs = record::load<tsio>(
+        {.table = u"TSIO"_s,
+         .where = u"IO=1 AND Id2 IN (%1)"_s.arg(sqlTextList({owner, tsio::Former(owner)}))});
     return wasAnswered() && followPieces(inputs, owner, machine, formerFields);
 }
 
@@ -413,7 +400,7 @@ bool CorrectMaterials(const Tspr &before, const Tspr &after, const FieldSet &for
         for (const IORecordWithFieldValues &material : used->inputs + used->outputs)
             movements << material.IORecord;
         const bool isCounted = movements.isEmpty() && before.Id_Prod == after.Id_Prod; // it tells nothing
-        if (!isCounted && !(isOther ? replaceMaterials(before, after, movements, pieces, formerFields)
+        if (!isCounted && !(isOther ? replaceMaterials(before, after, movements, pieces)
                                     : changeQuantities(before, after, movements)))
             return false;
     }

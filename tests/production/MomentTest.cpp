@@ -326,7 +326,7 @@ TEST_F(MomentTest, ADeletedQuantityIsEnteredAgainAsWhatItWas) {
     EXPECT_EQ(told.size(), 1) << told.join(u'|').toStdString();
 }
 
-// The granulate has a lot of its own in the first record, and that of the pieces in the second one.
+// The granulate has lots of its own in the first record, and that of the pieces in the second one.
 TEST_F(MomentTest, ADeletedQuantityIsEnteredAgainWithWhatItWasMadeOf) {
     logOn(u"SHORVAT"_s, supervisor);
     ASSERT_TRUE(window.ShowIt({.machine = u"IM01"_s}));
@@ -336,6 +336,11 @@ TEST_F(MomentTest, ADeletedQuantityIsEnteredAgainWithWhatItWasMadeOf) {
     press(u"cmdIns1Prod"_s);
     rows(u"UPDATE z9prfi v JOIN z9tsio i ON i.Id=v.Id2 JOIN z9tspr r ON r.Id=i.Id2 SET v.Val='G-1' WHERE "
          "r.Id_Author='SHORVAT' AND r.QT=6 AND v.Id_Field='PA66-LOT'"_s);
+    rows(
+        u"UPDATE z9tsio i JOIN z9tspr r ON r.Id=i.Id2 SET i.QT=1 WHERE r.Id_Author='SHORVAT' AND r.QT=6;"
+        "INSERT INTO z9tsio (Id,MachDate,Id2,IO,Id_Prod,QT) SELECT 'Z',MachDate,Id,1,'PA66',1.52 FROM z9tspr "
+        "WHERE Id_Author='SHORVAT' AND QT=6;"
+        "INSERT INTO z9prfi (Id,Id2,Id_Field,Val) VALUES ('Z','Z','PA66-LOT','G-2')"_s);
     press(u"cmdEditProd"_s);
     for (const int row : {lastRow() - 1, lastRow()}) {
         window.showModeless();
@@ -346,9 +351,34 @@ TEST_F(MomentTest, ADeletedQuantityIsEnteredAgainWithWhatItWasMadeOf) {
         willType({u"L-2"_s});
         press(u"cmdInsert"_s);
     }
-    EXPECT_EQ(rows(u"SELECT r.QT,v.Val FROM z9tspr r JOIN z9tsio i ON i.Id2=r.Id JOIN z9prfi v ON v.Id2=i.Id "
-                   "WHERE r.Id_Author='SHORVAT' AND v.Id_Field='PA66-LOT' ORDER BY r.MachDate"_s),
-              u"7\tG-1\n7\tL-2"_s)
+    EXPECT_EQ(
+        rows(u"SELECT r.QT,ROUND(i.QT,6)+0e0,v.Val FROM z9tspr r JOIN z9tsio i ON i.Id2=r.Id JOIN z9prfi v "
+             "ON v.Id2=i.Id WHERE r.Id_Author='SHORVAT' AND v.Id_Field='PA66-LOT' ORDER BY "
+             "r.MachDate,i.Id"_s),
+        u"7\t1\tG-1\n7\t1.94\tG-2\n7\t2.94\tL-2"_s)
+        << told.join(u'|').toStdString();
+}
+
+// Scrap is of the good pieces before it, whose lot was a slip.
+TEST_F(MomentTest, ScrapFollowsAQuantityThatIsEnteredAgain) {
+    logOn(u"SHORVAT"_s, supervisor);
+    ASSERT_TRUE(window.ShowIt({.machine = u"IM01"_s}));
+    willType({u"6"_s, u"L-1"_s, u"2"_s});
+    press(u"cmdIns1Prod"_s);
+    clockwork::step(60'000);
+    press(u"cmdIns1Scra"_s);
+    choose(u"Nepodarky"_s);
+    press(u"cmdEditProd"_s);
+    window.showModeless();
+    hand::click(grid(), grid().cellRect(lastRow() - 1, 1).center());
+    press(u"cmdDelete"_s);
+    enter(u"txtQ"_s, u"6"_s, 0);
+    willType({u"L-2"_s});
+    press(u"cmdInsert"_s);
+    EXPECT_EQ(
+        rows(u"SELECT r.Id_Prod,v.Val FROM z9tspr r JOIN z9tsio i ON i.Id2=r.Id JOIN z9prfi v ON v.Id2=i.Id "
+             "WHERE r.Id_Author='SHORVAT' AND v.Id_Field LIKE '%LOT' ORDER BY r.MachDate"_s),
+        u"HOUS100\tL-2\nSCRAP\tL-2"_s)
         << told.join(u'|').toStdString();
 }
 

@@ -203,8 +203,9 @@ protected:
             made.granulate.removeIf(isUsual);
         } else if (made.isGood()) {
             follow(made.formerGranulate, made.formerLot, made.lot);
-            made.granulate += made.formerGranulate.isEmpty() ? granulateFor(made) : made.formerGranulate;
-            made.formerGranulate.clear();
+            made.granulate = std::exchange(made.formerGranulate, {}) + made.granulate;
+            if (made.granulate.isEmpty())
+                made.granulate = granulateFor(made);
         }
     }
     // Recorded after them, and before the next good ones.

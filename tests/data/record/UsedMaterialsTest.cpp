@@ -91,8 +91,10 @@ TEST_F(UsedMaterialsTest, AnErrorDoesNotGoOn) {
     const Tspr next = record(u"PEN"_s, 1000);
     EXPECT_EQ(used(next), u"GLUE 12.5,INK 0.4 L1"_s);
     database().run(u"UPDATE z9tsio SET QT=9 WHERE Id_Prod='INK' AND Id2='%1'"_s.arg(next.Id));
-    EXPECT_EQ(used(correct(next, u"CAP"_s, 1000)), u"GLUE 3000,INK 9 L1"_s);
+    const Tspr mistaken = correct(next, u"CAP"_s, 1000);
+    EXPECT_EQ(used(mistaken), u"GLUE 3000,INK 9 L1"_s);
     EXPECT_EQ(used(record(u"CAP"_s, 10)), u"GLUE 30"_s);
+    EXPECT_EQ(used(correct(mistaken, u"PEN"_s, 1000)), u"GLUE 12.5,INK 9 L1"_s);
 
     // A machine has counted some by itself, and somebody has added what those alone needed.
     clockwork::step(1000);
