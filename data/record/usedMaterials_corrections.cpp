@@ -26,6 +26,10 @@ bool isSame(double a, double b) {
     return std::abs(a - b) <= 1e-9 * std::max(std::abs(a), std::abs(b));
 }
 
+bool isGood(const Tspr &pieces) {
+    return modMain::GetProdType(pieces.Id_Prod) == modMain::GoodProduct;
+}
+
 // Whoever has a list from before is told.
 ChangeRecord modification() {
     return ChangeRecord::update(u"TSIO"_s)
@@ -80,8 +84,7 @@ FieldAnswers takenFrom(const FieldSet &pieces, const FieldSet &former, const Fie
 // Scrap that belongs to an order for another product is of that one's pieces. Else it stays of the same, with
 // their lot.
 GoodPieces ofOtherOrder(const Tspr &before, const Tspr &after) {
-    if (before.PN == after.PN || before.Id_Prod != after.Id_Prod ||
-        modMain::GetProdType(after.Id_Prod) == modMain::GoodProduct)
+    if (before.PN == after.PN || isGood(before) || isGood(after))
         return {};
     const Tspr good = record::load<Tspr>({.table = u"TSPR"_s,
                                           .where = machineUntil(after.Machine(), after.DateTime()) +
@@ -99,7 +102,7 @@ GoodPieces ofOtherOrder(const Tspr &before, const Tspr &after) {
 
 // Bad pieces are those that were recorded as good, or that another kind of scrap was of.
 GoodPieces goodOf(const Tspr &before, const QList<tsio> &movements) {
-    if (modMain::GetProdType(before.Id_Prod) == modMain::GoodProduct)
+    if (isGood(before))
         return {before.Id_Prod, before.Id};
     const auto pieces = std::ranges::find_if(movements, [](const tsio &movement) {
         return movement.IO == tsio::Input && movement.Target != 0; // else somebody has added it
@@ -125,7 +128,7 @@ double sumOf(const Lots &lots, double tsio::*amount) {
 
 // What good pieces were made of stays beside them, with its lots: somebody may take the correction back.
 bool layAside(const Tspr &pieces, const tsio &material) {
-    if (material.IO != tsio::Input || modMain::GetProdType(pieces.Id_Prod) != modMain::GoodProduct)
+    if (material.IO != tsio::Input || !isGood(pieces))
         return remove(material);
     erpLedger::settleGone(u"TSIO"_s, material.Id);
     return record::sendUpdate<tsio>(material.Id,
@@ -217,8 +220,7 @@ bool replaceMaterials(const Tspr &before, const Tspr &after, QList<tsio> movemen
                                    .orderId = after.PN,
                                    .good = good.product.isEmpty() ? goodOf(before, movements) : good,
                                    .except = after.Id});
-    QList<tsio> former =
-        modMain::GetProdType(after.Id_Prod) == modMain::GoodProduct ? laidAside(before) : QList<tsio>();
+    QList<tsio> former = isGood(after) ? laidAside(before) : QList<tsio>();
     if (!used || !wasAnswered())
         return false;
     MaterialLists missing;
@@ -277,9 +279,6 @@ bool isOfItsOwn(const tsio &material, const FieldSet &pieces) {
 
 // Scrap and rework is of the good pieces before it, and follows them.
 bool correctBadPieces(const Tspr &before, const Tspr &after, const FieldSet &formerFields) {
-    const auto isGood = [](const Tspr &pieces) {
-        return modMain::GetProdType(pieces.Id_Prod) == modMain::GoodProduct;
-    };
     const bool isOther = before.Id_Prod != after.Id_Prod && isGood(after);
     if (!isGood(before) || (!isOther && formerFields.isEmpty()))
         return true;

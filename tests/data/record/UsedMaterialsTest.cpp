@@ -18,11 +18,12 @@ protected:
         program().person.Id = u"P"_s;
         useTexts();
         database().run(
-            u"INSERT INTO z9prod (Id,ProdType) VALUES ('PEN',0),('CAP',0),('INK',0),('GLUE',0),('BAD',1);"
+            u"INSERT INTO z9prod (Id,ProdType) VALUES "
+            u"('PEN',0),('CAP',0),('INK',0),('GLUE',0),('BAD',1),('TORN',1);"
             "INSERT INTO z9prof (Id,Id2,Var,FClass,IO,Mandat,Inherits) VALUES ('F1','INK','LOT',4,4,2,1);"
             "INSERT INTO z9prpr (Id_Prod1,IO,Id_Prod2,Qt) VALUES "
             "('PEN',1,'INK',0.0004),('PEN',1,'GLUE',0.0125),"
-            "('CAP',1,'GLUE',3),('BAD',1,'PEN',1),('BAD',1,'CAP',1)"_s);
+            "('CAP',1,'GLUE',3),('BAD',1,'PEN',1),('BAD',1,'CAP',1),('TORN',1,'PEN',1),('TORN',1,'CAP',1)"_s);
     }
     ~UsedMaterialsTest() override { clockwork::unfreeze(); }
 
@@ -231,6 +232,11 @@ TEST_F(UsedMaterialsTest, ScrapTakesGoodPieces) {
     after.PN = u"C-20"_s;
     EXPECT_TRUE(runInTransaction([&] { return modIO::CorrectMaterials(ofCaps, after); }));
     EXPECT_EQ(pieces(), former) << "the same caps, with their lot";
+    const Tspr another = after;
+    after.PN = u"P-10"_s;
+    after.Id_Prod = u"TORN"_s; // and it is another kind
+    EXPECT_TRUE(runInTransaction([&] { return modIO::CorrectMaterials(another, after); }));
+    EXPECT_EQ(used(after), u"PEN 4"_s);
     record(u"INK"_s, 10); // has no scrap of its own
     EXPECT_EQ(used(record(u"BAD"_s, 0.0004)), u"INK 0.0004"_s);
 }
