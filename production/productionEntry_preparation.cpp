@@ -463,6 +463,14 @@ bool plansLots(const QString &order) {
                 .isEmpty();
 }
 
+// Over several lots.
+bool isDivided(const QList<IORecordWithFieldValues> &materials) {
+    QStringList products;
+    for (const IORecordWithFieldValues &material : materials)
+        products << material.IORecord.Id_Prod;
+    return products.removeDuplicates() > 0;
+}
+
 bool Preparation::askMaterials() {
     const bool isPaused = !m_request.previousRecord.isEmpty() && m_before.Id_Prod == m_entries.product;
     const bool areGiven = m_request.materialSource == modGUI_Uti::MaterialQuestion::Given;
@@ -490,15 +498,16 @@ bool Preparation::askMaterials() {
         return false;
     }
     modFieldsGen::NewValuesRequest fields = fieldsOf({}, {}, {});
-    // Scrap is of pieces that have said it, and what is given was asked about before.
-    fields.isConfirmed |= m_inherits || !isGood() || areGiven;
+    const bool isAsBefore = m_request.deleted && m_request.deleted->tellsWhatIsUsedFor(m_entries.product);
+    // Scrap is of pieces that have said it, and what is given or divided was asked about before.
+    fields.isConfirmed |=
+        m_inherits || !isGood() || areGiven || (isAsBefore && isDivided(m_request.deleted->materials.inputs));
     fields.asksForLots = isGood() && !m_isLinked;
     fields.isLotOpen = orderGoesOn && m_request.startsOrder && !plansLots(m_request.link);
     fields.lastPieces = m_lastUse;
     // Materials that inherit take what was entered for the product.
     modFields::fields() = m_fields;
     modFieldsGen::LoadGenericFields();
-    const bool isAsBefore = m_request.deleted && m_request.deleted->tellsWhatIsUsedFor(m_entries.product);
     modGUI_Uti::Materials materials;
     const bool isComplete =
         modGUI_Uti::AskMaterialFields({.stored = isAsBefore ? m_request.deleted->materials : *used,

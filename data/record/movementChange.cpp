@@ -279,13 +279,14 @@ DeletedMovement DeleteMovement(const tsio &movement, const MovementChange &how) 
     return DeletedMovement::Failed;
 }
 
-void SettleMovements(const Tspr &production) {
+void SettleMovements(const Tspr &production, const QStringList &also) {
     const EdbQuery ofProduction{.table = u"TSIO"_s, .where = u"Id2="_s + sqlText(production.Id)};
     for (const tsio &movement : record::load<tsio>(ofProduction)) {
         const auto known = erpLedger::lastTold(u"TSIO"_s, movement.Id);
         MovementChange how{.orderId = production.PN, .isWeighed = known && known->unit == u"kg"};
-        if (!known || !modMain::GetProductWeightAndEquiv(movement.Machine(), movement.Id_Prod, movement.Id,
-                                                         how.weight, how.equivalence))
+        if ((!known && !also.contains(movement.Id)) ||
+            !modMain::GetProductWeightAndEquiv(movement.Machine(), movement.Id_Prod, movement.Id, how.weight,
+                                               how.equivalence))
             continue;
         how.equivalence = movementCells::usedEquivalence(how.equivalence);
         erpLedger::settle(newPerformance(reportOf(movement, how, 0, movement.Qt)));

@@ -38,7 +38,8 @@ enum class DeletedMovement {
 };
 DeletedMovement DeleteMovement(const tsio &movement, const MovementChange &how);
 
-// The production was corrected: what the ERP system knows of its materials follows them.
-void SettleMovements(const Tspr &production);
+// The production was corrected: what the ERP system knows of its materials follows them. It hears of the
+// others that are named, too.
+void SettleMovements(const Tspr &production, const QStringList &also = {});
 
 } // namespace modIO

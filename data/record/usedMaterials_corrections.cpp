@@ -347,6 +347,13 @@ bool CorrectReplacement(const DeletedProduction &deleted, const Tspr &made) {
             {.table = u"TSIO"_s, .where = u"Id2="_s + sqlText(made.Id), .orderBy = u"Id"_s});
         if (!wasAnswered() || !changeQuantities(before, made, used))
             return false;
+        QStringList told;
+        const auto former = deleted.materials.inputs + deleted.materials.outputs;
+        for (qsizetype i = 0; i < std::min(used.size(), former.size()); ++i) {
+            if (!former[i].IORecord.Id_Sync.isEmpty())
+                told << used[i].Id;
+        }
+        SettleMovements(made, told);
     }
     if (!correctBadPieces(deleted.record, made, deleted.fields))
         return false;
