@@ -70,7 +70,7 @@ struct Ctrl {
     // the current field set if they are its own. The record becomes the one that is stored now, also when
     // somebody else has answered, moved or deleted (then it has no id) it since it was read; then nothing is
     // written, neither when somebody else has entered one of the results. Other results take approvals back,
-    // and who approves has read all of them.
+    // and who answers or approves has read all of them.
     Stored Store(const std::function<void(Ctrl &present)> &change, QString *error = nullptr);
     Stored Delete(QString *error = nullptr) const; // with its values
 

@@ -87,9 +87,9 @@ Ctrl::Stored Ctrl::Store(const std::function<void(Ctrl &present)> &change, QStri
                 now.Approvs.clear(); // they were for the former ones
             const qsizetype approved = now.Approvs.size();
             change(now);
-            const bool approves = areShown && now.Approvs.size() > approved;
-            if (!isAsRead(*this, present, now) ||
-                ((hasResults || approves) && !areResultsAsRead(Id, approves))) {
+            const bool judges = areShown && now.IsAnswered() &&
+                                (now.Status != present.Status || now.Approvs.size() > approved);
+            if (!isAsRead(*this, present, now) || ((hasResults || judges) && !areResultsAsRead(Id, judges))) {
                 result = Stored::ChangedElsewhere;
                 return false;
             }

@@ -510,6 +510,10 @@ TEST_F(ControlTasksTest, AResultHasOnePersonsValue) {
     };
     const QString stored = u"SELECT GROUP_CONCAT(Val) FROM z9ctfi"_s;
     open(1);
+    others(u"25.03"_s, Ctrl::Pending);
+    answer(3); // to what nobody has seen
+    EXPECT_EQ(std::exchange(told, {}), QStringList(texts(u"ChangedElsewhere"_s)));
+    EXPECT_EQ(states(), u"0,0"_s);
     others(u"25.04"_s, Ctrl::Pending);
     enter(u"25"_s);
     EXPECT_EQ(told, QStringList(texts(u"ChangedElsewhere"_s)));
