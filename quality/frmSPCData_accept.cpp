@@ -53,8 +53,10 @@ bool frmSPCData::mayAddTo(const QString &moment) const {
 
 // By the limits that hold now; they may have begun after the first value.
 bool frmSPCData::mayStoreValues() {
-    for (const Meas &version :
-         MeasSet::InForce(MeasSet::LoadByProdProgProc(m_product, programId(), machine()), stamp()))
+    const QList<Meas> versions = MeasSet::LoadByProdProgProc(m_product, programId(), machine());
+    if (VarnekUti::TellUnanswered({}))
+        return false;
+    for (const Meas &version : MeasSet::InForce(versions, stamp()))
         m_sheet.judgeBy(version);
     const SampleSheet::Question question = m_sheet.nextQuestion();
     if (question.kind == SampleSheet::Question::None)

@@ -36,8 +36,10 @@ static QHash<QString, FieldSet> valuesOf(QList<StockQuantity> records, const Fie
 }
 
 QString fieldsCalled(const QString &variable) {
-    return sqlTextList(
-        columnTexts({.table = u"ProF"_s, .fields = u"Id"_s, .where = u"Var="_s + sqlText(variable)}));
+    const QString isCalled = u"Var="_s + sqlText(variable);
+    const QStringList ids = columnTexts({.table = u"ProF"_s, .fields = u"Id"_s, .where = isCalled});
+    // Without an answer the server looks for them itself.
+    return ids.isEmpty() ? u"SELECT Id FROM z9prof WHERE "_s + isCalled : sqlTextList(ids);
 }
 
 QStringList stockFieldTexts(const QString &product, const QList<StockQuantity> &records, int kind) {

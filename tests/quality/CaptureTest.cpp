@@ -175,6 +175,11 @@ TEST_F(CaptureTest, ValuesOutOfControlNeedAnIssue) {
 TEST_F(CaptureTest, ValuesAreJudgedByTheLimitsThatHoldWhenTheyAreStored) {
     ASSERT_TRUE(openProgram(u"ONE"_s));
     enter({u"10"_s, u"10.8"_s, u"10"_s});
+    database().run(u"RENAME TABLE z9meas TO away"_s); // nobody knows them
+    press("cmdAccept");
+    database().run(u"RENAME TABLE away TO z9meas"_s);
+    EXPECT_EQ(std::exchange(messages.texts, {}), QStringList(VarnekLan::TranslateText(u"DatabaseAway"_s)));
+    EXPECT_EQ(stored(), u"NULL"_s);
     database().run(
         u"INSERT INTO z9meas (Id,SizeSb,LCL,UCL,Id_Mach) VALUES ('HOUS150-ONE-D1-%1',2,9,10.5,'IM03')"_s.arg(
             VarnekUtiCommon::GetNowStamp()));
