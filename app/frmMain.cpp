@@ -415,7 +415,6 @@ void frmMain::ResetMainWindow() {
     m_status = {};
     m_state = m_stateFigure = QString();
     m_product.clear();
-    m_comboArea.clear();
     m_measures = {};
     m_measureChart = {};
     m_chosenKey.clear();

@@ -297,7 +297,6 @@ private:
     void keyDown(int &code);
     void switchMachine();
     bool mayStart(const Mach &machine, const QString &now, bool joins);
-    bool sendSwitched(bool on, const QString &now);
     void showSwitched(bool on);
     void checkInOrOut();
     void showMachineLinks();
@@ -492,15 +491,11 @@ private:
     bool m_showsMachine = false;
     QString m_from; // stamps of the period shown
     QString m_to;
-    QString m_comboArea; // whose machines stand in cmbMachId
     MachineStatus m_status;
     QString m_state;       // what lblTimeUsage tells, as far as there is room
     QString m_stateFigure; // behind it, always whole
     SignalRoles m_waiting; // at the machine, or in the area: the buttons of the screens blink
     bool m_isOn = false;
-    struct {
-        QString machine, stamp;
-    } m_switched;        // by a press that the central station may not have recorded yet
     bool m_isIn = false; // the person
     ScreenReader m_machineReader;
     QMap<const ScreenReader *, QString> m_ages; // of the plant, the machine and its view

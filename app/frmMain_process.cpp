@@ -18,12 +18,14 @@
 #include "core/ui/gridFonts.h"
 #include "core/ui/lists.h"
 #include "core/ui/modTooltips.h"
+#include "data/machine/Tius.h"
 #include "data/order/Scst.h"
 #include "data/order/sche.h"
 #include "data/people/Pers.h"
 #include "data/quality/MeasSet.h"
 #include "data/quality/Spca.h"
 #include "data/record/Regi.h"
+#include "data/record/Tstu.h"
 #include "data/record/presentStamp.h"
 #include "data/recordChanges.h"
 #include "data/stationNotices.h"
@@ -146,15 +148,12 @@ void frmMain::SetSelectedProcess(const QString &machine) {
 // Those of the area; any other machine alone.
 void frmMain::FillMachineCombo() {
     const ScopedValue filling(m_isFilling, true);
-    const QString area = m_walk.areaToAsk();
+    cmbMachId->clear();
     if (m_walk.areMachines() && !m_walk.items().isEmpty()) {
-        cmbMachId->clear();
         for (const PlantWalk::Item &machine : m_walk.items())
             cmbMachId->addItem(machine.id + u'-' + machine.name);
-        m_comboArea.clear();
-    } else if (cmbMachId->listCount() == 0 || area != m_comboArea) {
-        m_comboArea = area;
-        cmbMachId->clear();
+    } else {
+        const QString area = m_walk.areaToAsk();
         cmbMachId->addItems(
             Mach::LoadFiltered(area, {.addDescription = true, .ignoreLineAndLoadAll = area.isEmpty()}));
     }
@@ -164,7 +163,6 @@ void frmMain::FillMachineCombo() {
     cmbMachId->addItem(m_machine + u'-' +
                        VarnecPDB::LookupFieldValue(u"Mach"_s, u"Id="_s + m_machine, u"Desc"_s));
     cmbMachId->setListIndex(0);
-    m_comboArea.clear();
 }
 
 // --- What it does now
@@ -265,16 +263,13 @@ void frmMain::showSwitch() {
     cmdOnOff->setVisible(hasSwitch);
     if (!hasSwitch)
         return;
-    // Read before the last press was recorded: the next one would only repeat it.
-    constexpr int longestRecording = 60; // seconds
-    if (m_switched.machine == m_machine && m_status.machine.State.Id_TUSince < m_switched.stamp &&
-        VarnekUtiCommon::SecondsBetween(m_switched.stamp, VarnekUtiCommon::GetNowStamp()) < longestRecording)
-        return;
-    m_switched = {};
-    m_isOn = m_status.timeUsageType == 0 && !m_status.machine.State.Id_TU.isEmpty();
-    const int role = m_status.machine.State.Id_TU.isEmpty()
-                         ? modCommon::BUTTON
-                         : modCommon::TimeUseTypeColorRole(m_status.timeUsageType);
+    // What was read before the last press was recorded would make the next one only repeat it.
+    const Macs &state = m_status.machine.State;
+    const std::optional<bool> switched = Tstu::SwitchedSince(m_machine, state.Id_TUSince);
+    const int type = switched ? int(Tius::Production) : m_status.timeUsageType;
+    const bool hasColor = switched.value_or(!state.Id_TU.isEmpty());
+    m_isOn = hasColor && type == Tius::Production;
+    const int role = hasColor ? modCommon::TimeUseTypeColorRole(type) : int(modCommon::BUTTON);
     cmdOnOff->setBackColor(modCommon::PresentColor(role));
     modTooltips::FindFormTooltip(this, u"tINIcmdOnOff"_s, u"MainWindow.html"_s);
 }

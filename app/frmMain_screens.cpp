@@ -243,13 +243,6 @@ void frmMain::showSwitched(bool on) {
         modCommon::PresentColor(on ? modCommon::TimeUseTypeColorRole(0) : modCommon::BUTTON));
 }
 
-bool frmMain::sendSwitched(bool on, const QString &now) {
-    if (!Tstu::SendSwitched(m_machine, on, now))
-        return false;
-    m_switched = {m_machine, now};
-    return true;
-}
-
 // False, and the person knows why: the machine must not start now. `joins`: the person comes to it first.
 bool frmMain::mayStart(const Mach &machine, const QString &now, bool joins) {
     if (float(Tspe().NumOpers(machine.Id, now) + int(joins)) < machine.MinOpers) {
@@ -303,7 +296,7 @@ void frmMain::switchMachine() {
     if (!on) {
         if (!program().options->AllowOnWithFAIs || !isHeard)
             openTimeSheet(everyTimeUsage);
-        else if (!sendSwitched(false, now))
+        else if (!Tstu::SendSwitched(m_machine, false, now))
             return;
         showSwitched(false);
         return;
@@ -313,7 +306,7 @@ void frmMain::switchMachine() {
     const bool hasTimeSheet = person.HasRole(Pers::RecordsTimeUsages);
     if (!isHeard || (hasTimeSheet && Mtp1::LoadIds(m_machine, Tius::Production).size() > 1))
         return openTimeSheet(onlyProduction);
-    if (!sendSwitched(true, now))
+    if (!Tstu::SendSwitched(m_machine, true, now))
         return;
     showSwitched(true);
     if (hasTimeSheet && !program().options->AllowOnWithFAIs && Tstu().LastTUIsFAI(m_machine))

@@ -193,6 +193,11 @@ void frmMain::followConfiguration() {
         m_persons.haveChanged();
         m_pictures.clear(); // machines may have others now
         m_isOutOfDate = true;
+        if (m_showsMachine) // the next one to choose may be new
+            LoadAreaView([this] {
+                if (m_showsMachine)
+                    FillMachineCombo();
+            });
         refreshWhenOld();
     });
 }

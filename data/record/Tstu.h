@@ -179,6 +179,8 @@ struct Tstu {
     // Somebody has switched the machine on or off: the central station begins the period. False after telling
     // that it was not reached.
     static bool SendSwitched(const QString &machine, bool on, const QString &stamp);
+    // What this terminal has sent after that moment, while the central station may not have recorded it.
+    static std::optional<bool> SwitchedSince(const QString &machine, const QString &stamp);
     static void SendOnOffSet(const QString &machine, const QString &dateTime, const QString &timeUsage,
                              bool forceNew);
     static void SendPropSameTU(const QString &id, const Place &place, const QString &timeUsageBefore,

@@ -7,6 +7,17 @@
 #include "data/record/Tstu.h"
 
 using namespace Qt::StringLiterals;
+using VarnekUtiCommon::SecondsBetween;
+
+namespace {
+
+struct Switch {
+    bool on = false;
+    QString stamp;
+};
+QHash<QString, Switch> lastSwitches; // by machine
+
+} // namespace
 
 bool Tstu::PropagateMTP2AndFields(const QString &timeUsageBefore, const QString &limit, QString *error,
                                   bool includesStart) {
@@ -24,7 +35,18 @@ bool Tstu::SendSwitched(const QString &machine, bool on, const QString &stamp) {
     bool warned = false;
     const QStringList message{u"[OS]"_s, machine,      QString::number(on),
                               stamp,     beginsPeriod, program().person.Id};
-    return VarnekCom::SendToCentralOrWarn(stamp, message.join(u'|'), {}, warned);
+    if (!VarnekCom::SendToCentralOrWarn(stamp, message.join(u'|'), {}, warned))
+        return false;
+    lastSwitches[machine] = {on, stamp};
+    return true;
+}
+
+std::optional<bool> Tstu::SwitchedSince(const QString &machine, const QString &stamp) {
+    constexpr int longestRecording = 60; // seconds
+    const auto last = lastSwitches.constFind(machine);
+    const bool isWaiting = last != lastSwitches.cend() && stamp < last->stamp &&
+                           SecondsBetween(last->stamp, VarnekUtiCommon::GetNowStamp()) < longestRecording;
+    return isWaiting ? std::optional(last->on) : std::nullopt;
 }
 
 void Tstu::SendOnOffSet(const QString &machine, const QString &dateTime, const QString &timeUsage,

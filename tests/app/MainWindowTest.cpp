@@ -303,6 +303,20 @@ TEST_F(MainWindowTest, ListsHaveNewMachines) {
         tick(3);
         return isListed(u"N2"_s);
     }));
+
+    // Who stays at a machine goes on to the new one from there.
+    open(u"IM02"_s);
+    add(u"N3"_s);
+    database().run(
+        u"INSERT INTO z9mach (Id,`Order`) VALUES ('N3',99); INSERT INTO z9lima (Id_Line,Id_Mach) VALUES "
+        "('MOULD','N3'); INSERT INTO z9pema (Id_Pers,Id_Mach) VALUES ('JKELLER','N3')"_s);
+    const auto &machines = control<ui::ComboBox>("cmbMachId");
+    EXPECT_TRUE(hand::waitUntil([&] {
+        program().link.connected = true;
+        tick(3);
+        return machines.list(machines.listCount() - 1).startsWith(u"N3"_s);
+    }));
+    EXPECT_TRUE(machines.text().startsWith(u"IM02"_s));
 }
 
 // Nothing of one person remains for the next.
