@@ -6,6 +6,7 @@
 #include "data/area/Line.h"
 #include "data/machine/Mach.h"
 #include "data/machine/Moni.h"
+#include "data/machine/productStandards.h"
 #include "data/order/Scst.h"
 #include "data/people/Shif.h"
 #include "data/people/Team.h"
@@ -112,7 +113,9 @@ QString machine(const QString &id, const MachinesLeaving &leaving) {
     if (!leaving.withPlacesAndStandards)
         references = {{{u"TheLines"_s}, u"LiMa"_s, u"Id_Mach"_s + same, u"Id_Line"_s},
                       {states, u"MTP1"_s, beginning, u"Id"_s},
-                      {states + QStringList{u"Product"_s}, u"MTP2"_s, beginning, u"Id"_s},
+                      // What each machine begins with keeps nobody from taking it back.
+                      {states + QStringList{u"Product"_s}, u"MTP2"_s,
+                       beginning + u" AND NOT "_s + modMain::IsOfCommonScrap(), u"Id"_s},
                       {{u"TheRelations"_s, u"Machine"_s, u"Product"_s}, u"MaPr"_s, beginning, u"Id"_s}};
     references +=
         {{{u"AutocontrolTask"_s}, u"CAut"_s, beginning, u"Id"_s},

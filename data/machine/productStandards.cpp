@@ -112,14 +112,17 @@ QString modMain::EnsureStandard(const QString &machine, const QString &timeUsage
     return id;
 }
 
+QString modMain::IsOfCommonScrap() {
+    return u"SUBSTRING_INDEX(SUBSTRING_INDEX(Id,'-',3),'-',-1) IN (SELECT p.Id FROM z9prod p WHERE "
+           "p.ProdType IN (%1,%2) AND p.Id NOT IN (SELECT r.Id_Prod1 FROM z9prpr r WHERE r.IO=%3))"_s
+               .arg(Scrap)
+               .arg(Rework)
+               .arg(Prpr::Input);
+}
+
 bool modMain::CopyCommonScrap(const QString &from, const Mach &to, QString *error) {
-    const QString isCommon =
-        u"SUBSTRING_INDEX(SUBSTRING_INDEX(Id,'-',3),'-',-1) IN (SELECT p.Id FROM z9prod p WHERE p.ProdType "
-        "IN (%1,%2) AND p.Id NOT IN (SELECT r.Id_Prod1 FROM z9prpr r WHERE r.IO=%3))"_s.arg(Scrap)
-            .arg(Rework)
-            .arg(Prpr::Input);
-    const QList<Mtp2> standards =
-        record::load<Mtp2>({.table = u"MTP2"_s, .where = keyBegins(from + u'-') + u" AND "_s + isCommon});
+    const QList<Mtp2> standards = record::load<Mtp2>(
+        {.table = u"MTP2"_s, .where = keyBegins(from + u'-') + u" AND "_s + IsOfCommonScrap()});
     requireAnswer();
     return std::ranges::all_of(standards, [&](Mtp2 copy) {
         copy.TakeMachineValues(to);

@@ -12,7 +12,9 @@ namespace modMain {
 QString EnsureStandard(const QString &machine, const QString &timeUsage, const QString &product,
                        const QString &moment, QString &error);
 
-// Scrap and rework that belong to no product stand for all: a copied machine makes those of the other one, too.
+// Scrap and rework that belong to no product stand for all: a copied machine makes those of the other one,
+// too. The condition finds their standards.
+QString IsOfCommonScrap();
 bool CopyCommonScrap(const QString &from, const Mach &to, QString *error);
 
 // Of the standard in force, else of the machine.

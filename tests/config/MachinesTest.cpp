@@ -71,6 +71,18 @@ TEST_F(MachinesTest, ACopyCanBeSwitchedAndMakesScrap) {
         << "a device may be another machine's now";
     EXPECT_EQ(rows(u"SELECT SUBSTRING_INDEX(Id,'-',3) FROM z9mtp2 WHERE Id LIKE 'IM99-%'"_s),
               u"IM99-0-SCRAP"_s);
+
+    // Who has mistyped the code corrects it, or takes the machine back.
+    chooseMachine(u"IM99"_s);
+    set(u"txtId"_s, u"IM98"_s);
+    press(window, u"cmdModify"_s);
+    save();
+    EXPECT_EQ(rows(u"SELECT SUBSTRING_INDEX(Id,'-',3) FROM z9mtp2 WHERE Id LIKE 'IM9%'"_s),
+              u"IM98-0-SCRAP"_s);
+    chooseMachine(u"IM98"_s);
+    press(window, u"cmdDelete"_s);
+    save();
+    EXPECT_EQ(rows(u"SELECT Id FROM z9mtp2 WHERE Id LIKE 'IM9%'"_s), QString());
 }
 
 TEST_F(MachinesTest, RefusesWhatMachinesCannotBe) {
