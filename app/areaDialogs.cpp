@@ -82,7 +82,7 @@ std::optional<QList<qsizetype>> choose(const Choices &choices, const QString &pr
 std::optional<QString> askText(const QString &key, int longest, const QString &proposal) {
     const EntryAnswer answer = the<frmEnterNumber>().InputForm({.prompt = TranslateText(key),
                                                                 .title = TranslateText(u"Areas"_s),
-                                                                .type = VarnekUtiCommon::TextValue,
+                                                                .type = VarnekUtiCommon::FreeTextValue,
                                                                 .maxLength = longest,
                                                                 .proposal = proposal});
     return answer.cancelled ? std::nullopt : std::optional(answer.text.trimmed());

@@ -90,7 +90,7 @@ frmCommunicate::frmCommunicate() : Window(u"frmCommunicate"_s) {
                 box, {.type = type, .fieldName = VarnekLan::TranslateText(QString::fromLatin1(name))});
         });
     };
-    offerKeypad(txtMessage, VarnekUtiCommon::TextValue, "Comment");
+    offerKeypad(txtMessage, VarnekUtiCommon::FreeTextValue, "Comment");
     offerKeypad(txtDateRef, VarnekUtiCommon::DateValue, "RefDate");
     offerKeypad(txtTimeRef, VarnekUtiCommon::TimeWithSecondsValue, "RefHour");
     connect(cmdNew, &TarskButton::clicked, this, [this] { store(true); });

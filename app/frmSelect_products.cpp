@@ -56,12 +56,13 @@ bool stored(bool done, const char *table, QString &error) {
 }
 
 std::optional<QString> askForNew(const QString &promptKey, int longest, bool isId) {
-    const EntryAnswer answer =
-        the<frmEnterNumber>().InputForm({.prompt = VarnekLan::TranslateText(promptKey),
-                                         .title = VarnekLan::TranslateText(u"ConfNewResult"_s),
-                                         .mandatory = true,
-                                         .maxLength = longest,
-                                         .isId = isId});
+    const EntryAnswer answer = the<frmEnterNumber>().InputForm(
+        {.prompt = VarnekLan::TranslateText(promptKey),
+         .title = VarnekLan::TranslateText(u"ConfNewResult"_s),
+         .type = isId ? VarnekUtiCommon::TextValue : VarnekUtiCommon::FreeTextValue,
+         .mandatory = true,
+         .maxLength = longest,
+         .isId = isId});
     return answer.cancelled ? std::nullopt : std::optional(answer.text);
 }
 

@@ -122,7 +122,8 @@ void frmSelect::createState() {
     if (!isKnown && !wasAnswered())
         return record::tellRefused(u"TiUs"_s);
     if (!isKnown) {
-        const auto description = askForNew({.maxLength = 100}, u"lblDescription"_s);
+        const auto description =
+            askForNew({.type = VarnekUtiCommon::FreeTextValue, .maxLength = 100}, u"lblDescription"_s);
         const auto type = description ? askForType() : std::nullopt;
         if (!type)
             return;

@@ -4,6 +4,7 @@
 #include "core/lang/VarnekLan.h"
 #include "core/system/ProgramState.h"
 #include "core/system/ScopeGuard.h"
+#include "core/ui/FieldFormat.h"
 #include "core/ui/formSize.h"
 #include "core/ui/gridBars.h"
 #include "core/ui/grids.h"
@@ -259,10 +260,11 @@ bool ConfigurationWindow::checkSeparators(const EntryList &entries) {
 }
 
 void ConfigurationWindow::connectDescription(ui::TextBox *box, ui::ComboBox *languages, Descriptions &all) {
-    modGUI_Uti::ConnectEntry(box, u"lblDescKeyb"_s, {});
+    modGUI_Uti::ConnectEntry(box, u"lblDescKeyb"_s, {.type = VarnekUtiCommon::FreeTextValue});
     connect(box, &ui::TextBox::changed, this, [this, box, languages, &all] {
         if (m_isFilling)
             return;
+        FieldFormat::OnChange(*box, VarnekUtiCommon::FreeTextValue);
         all.setDescription(languages->text(), box->text().trimmed());
         showNextStep();
     });

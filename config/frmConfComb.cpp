@@ -23,7 +23,7 @@ frmConfComb::frmConfComb()
     txtDesc->setMaxLength(255);
     txtVal->setMaxLength(255);
     m_listEntries.text(txtId, &Comb::Id, "lblCod", {.mandatory = true, .isId = true})
-        .text(txtDesc, &Comb::Desc, "lblDescription");
+        .text(txtDesc, &Comb::Desc, "lblDescription", freeText);
     m_entries.text(txtVal, &Comv::Val, "lblValue");
     connect(cmdDelItem, &TarskButton::clicked, this, &frmConfComb::deleteList);
 }

@@ -32,7 +32,7 @@ frmConfEvents::frmConfEvents()
     cmbId->setListIndex(0);
     txtDesc->setMaxLength(30);
     m_entries.item(cmbId, &EventType::Id)
-        .text(txtDesc, &EventType::Desc, "lblDescKeyb", {.mandatory = true})
+        .text(txtDesc, &EventType::Desc, "lblDescKeyb", neededText)
         .check(chkAvailableForUsers, &EventType::AvailableForUsers);
 }
 

@@ -111,7 +111,7 @@ void frmConfFields::describe() {
 
 void frmConfFields::bindEntries() {
     m_entries.text(txtVar, &OwnedField::Var, "lblVariable", {.mandatory = true})
-        .text(txtDesc, &OwnedField::Desc, "lblDescription", {.mandatory = true})
+        .text(txtDesc, &OwnedField::Desc, "lblDescription", neededText)
         .number(txtMaxLength, &OwnedField::MaxLength, "lblMaxLength",
                 {.mandatory = true, .min = 1, .max = longestValue})
         .text(txtValues, &OwnedField::Values, "lblValue")

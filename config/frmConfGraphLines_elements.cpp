@@ -167,7 +167,10 @@ void frmConfGraphLines::addMachine(const QRectF &box) {
 
 void frmConfGraphLines::writeText(QPointF at) {
     const QString title = VarnekLan::TranslateText(u"lblDrawText"_s);
-    QString written = the<frmEnterNumber>().InputForm({.prompt = title + u':', .title = title}).text;
+    QString written =
+        the<frmEnterNumber>()
+            .InputForm({.prompt = title + u':', .title = title, .type = VarnekUtiCommon::FreeTextValue})
+            .text;
     if (written.isEmpty())
         return;
     if (CommPort::ForbiddenChars(written) || written.contains(u'\t')) {

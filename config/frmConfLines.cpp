@@ -91,7 +91,7 @@ void frmConfLines::bindEntries() {
     txtId->setMaxLength(20);
     txtDescription->setMaxLength(341);
     m_entries.text(txtId, &Area::Id, "LineCode", {.mandatory = true, .isId = true})
-        .text(txtDescription, &Area::Desc, "lblDescKeyb", {.mandatory = true})
+        .text(txtDescription, &Area::Desc, "lblDescKeyb", neededText)
         .check(chkeType, &Area::eType)
         .check(chkScheduled, &Area::Scheduled)
         .check(chkArchived, &Area::Archived)

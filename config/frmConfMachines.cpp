@@ -257,7 +257,7 @@ void frmConfMachines::bindEntries() {
                                                               {txtURL, 341}})
         box->setMaxLength(longest);
     m_entries.text(txtId, &Mach::Id, "Code", {.mandatory = true, .isId = true, .dotForbidden = true})
-        .text(txtDescription, &Mach::Desc, "lblDesc", {.mandatory = true})
+        .text(txtDescription, &Mach::Desc, "lblDesc", neededText)
         .text(txtResps, &Mach::Resps, "MachineResps")
         .number(txtNPCAuto, &Mach::NPCAuto, "lblNPCAuto", {.mandatory = true, .min = 0, .max = 1024})
         .text(txtURL, &Mach::Url, "lblURL", {.type = VarnekUtiCommon::PairListValue})

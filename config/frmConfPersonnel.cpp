@@ -196,8 +196,8 @@ void frmConfPersonnel::bindEntries() {
     EntryRule percent = limit;
     percent.type = VarnekUtiCommon::NumberValue;
     m_entries.text(txtId, &Pers::Id, "lblIdentificator", {.mandatory = true, .isId = true})
-        .text(txtName, &Pers::Name, "lblName")
-        .text(txtLastName, &Pers::LastName, "lblLastName")
+        .text(txtName, &Pers::Name, "lblName", freeText)
+        .text(txtLastName, &Pers::LastName, "lblLastName", freeText)
         .choice(cmbLanguages, &Pers::Lang, codes)
         .text(txtEmail01, &Pers::Email01, "lblEmail01")
         .text(txtEmail02, &Pers::Email02, "lblEmail02")

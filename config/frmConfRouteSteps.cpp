@@ -60,7 +60,7 @@ frmConfRouteSteps::frmConfRouteSteps()
         .number(txtCycleT, &Rous::CycleT, "lblCycleT", number)
         .number(txtCycleQ, &Rous::CycleQ, "lblCycleQ", number)
         .number(txtTeardownTime, &Rous::TeardownTime, "lblTeardownTime", number)
-        .text(txtDescription, &Rous::Desc, "lblDescKeyb")
+        .text(txtDescription, &Rous::Desc, "lblDescKeyb", freeText)
         .check(chkMandat, &Rous::Mandat);
 
     // A step names an area or a machine.

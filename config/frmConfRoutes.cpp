@@ -24,7 +24,7 @@ frmConfRoutes::frmConfRoutes()
                     field(label(lblProd, "lblProd"), product)},
         .others = {more(cmdRoute, "cmdRoute", IC_Routes, 144).key(u"TheRoutes"_s)},
     });
-    m_entries.text(txtDescription, &rout::Desc, "lblDescKeyb")
+    m_entries.text(txtDescription, &rout::Desc, "lblDescKeyb", freeText)
         .text(txtId_Prod, &rout::Id_Prod, "ProductCode", {.operation = ProductOfRoute});
     connect(txtId_Prod, &ui::Widget::lostFocus, this, &frmConfRoutes::txtId_Prod_LostFocus);
     connect(lblProduct, &ui::Widget::clicked, this, &frmConfRoutes::pickProduct);

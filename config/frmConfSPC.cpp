@@ -173,12 +173,12 @@ void frmConfSPC::bindEntries() {
     txtProductId->setMaxLength(25);
     modGUI_Uti::ConnectEntry(txtProductId, u"ProductCode"_s, {.operation = ProductOfSPC});
     m_programEntries.text(txtProgramId, &EditedProgram::typedCode, "ProgramCode", code)
-        .text(txtDescProgram, &Prpg::Desc, "ProgramDesc", {.mandatory = true})
+        .text(txtDescProgram, &Prpg::Desc, "ProgramDesc", neededText)
         .choice(cmbPrPgType, &Prpg::PrPgType)
         .text(txtURL, &Prpg::Url, "lblURL", {.type = VarnekUtiCommon::PairListValue})
         .check(chkActive, &Prpg::Status);
     m_measureEntries.text(txtMeasureId, &EditedMeasure::typedCode, "MeasCode", code)
-        .text(txtDescMeasure, &Meas::Desc, "MeasDesc", {.mandatory = true})
+        .text(txtDescMeasure, &Meas::Desc, "MeasDesc", neededText)
         .number(txtSizeSb, &Meas::SizeSb, "SizeSb", {.mandatory = true, .min = 1, .max = 32767})
         .number(txtResolution, &Meas::Res, "lblResolutions", amount)
         .code(cmbDataSource, &Meas::Id_Sour)

@@ -22,7 +22,7 @@ frmConfSPCDataSource::frmConfSPCDataSource()
                          space()})},
     });
     m_entries.text(txtId, &Sour::Id, "lblName", {.mandatory = true, .isId = true})
-        .text(txtDescription, &Sour::Desc, "lblDescKeyb")
+        .text(txtDescription, &Sour::Desc, "lblDescKeyb", freeText)
         .item(cmbUnit, &Sour::Id_Unit)
         .number(txtResolution, &Sour::Res, "lblResolutions", {.mandatory = true});
 }

@@ -70,7 +70,7 @@ frmConfShifts::frmConfShifts()
     txtDescription->setMaxLength(30);
     const EntryRule time{.type = VarnekUtiCommon::TimeValue, .mandatory = true};
     m_entries.text(txtId, &Shif::Id, "ShiftCode", {.mandatory = true, .isId = true})
-        .text(txtDescription, &Shif::Desc, "lblDescKeyb", {.mandatory = true})
+        .text(txtDescription, &Shif::Desc, "lblDescKeyb", neededText)
         .text(txtTimeStart, &Shif::TimeStart, "FromHour", time)
         .text(txtTimeEnd, &Shif::TimeEnd, "ToHour", time)
         .code(cmbResponsible, &Shif::Id_Resp);

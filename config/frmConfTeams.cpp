@@ -42,7 +42,7 @@ frmConfTeams::frmConfTeams()
     txtDescription->setMaxLength(30);
     lstMembers->setMultiSelect(true);
     m_entries.text(txtId, &Team::Id, "Code", {.mandatory = true, .isId = true})
-        .text(txtDescription, &Team::Desc, "lblDescKeyb", {.mandatory = true})
+        .text(txtDescription, &Team::Desc, "lblDescKeyb", neededText)
         .item(cmbResponsible, &Team::Id_Resp)
         .code(cmbShift, &Team::Id_Shift);
     connect(lstMembers, &ui::ListBox::changed, this, [this] {

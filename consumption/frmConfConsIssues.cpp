@@ -60,7 +60,7 @@ frmConfConsIssues::frmConfConsIssues()
     lstProcess->setMultiSelect(true);
     m_entries.text(txtId, &Code::Id, "Code", {.mandatory = true, .isId = true})
         .number(txtLevel, &Code::Level, "Level", {.mandatory = true, .min = 1, .max = deepest})
-        .text(txtDescription, &Code::Desc, "lblDescKeyb", {.mandatory = true})
+        .text(txtDescription, &Code::Desc, "lblDescKeyb", neededText)
         .choice(cmbConsiType, &Code::iType);
     connect(lstProcess, &ui::ListBox::changed, this, [this] {
         if (!m_isFilling)

@@ -41,7 +41,7 @@ frmConfConsTypes::frmConfConsTypes()
     });
     constexpr double largest = 999'999;
     m_entries.text(txtId, &ConsType::Id, "ConsumptionCode", {.mandatory = true, .isId = true})
-        .text(txtDescription, &ConsType::Desc, "lblDescKeyb")
+        .text(txtDescription, &ConsType::Desc, "lblDescKeyb", freeText)
         .number(txtEquivalents, &ConsType::Equiv, "EquivalentQ",
                 {.mandatory = true, .min = 0, .max = largest})
         .item(cmbUnit, &ConsType::Id_Unit)

@@ -235,7 +235,7 @@ void frmConfAutoCont::bindEntries() {
         .choice(cmbEvent0, &Caut::Events, &placeOfEvent,
                 [](int place) { return place < 0 ? 0 : eventBits[place]; })
         .text(txtFieldVar, &Caut::FieldVar, "FieldVar")
-        .text(txtComment, &Caut::Comment, "Comment", {.type = VarnekUtiCommon::FreeTextValue});
+        .text(txtComment, &Caut::Comment, "Comment", freeText);
     for (ui::CheckBox *option : chkProc)
         m_entries.bit(option, &Caut::Proc, option->index());
     for (ui::CheckBox *day : chkWdays)

@@ -220,7 +220,10 @@ void frmSPCData::connectEntries() {
     ConnectEntry(txtValue, u"Value"_s, {.type = VarnekUtiCommon::NumberValue});
     ConnectEntry(txtIssueId, u"lblIssue"_s, {.operation = SelectSPCIssue});
     connect(txtLog, &ui::Widget::clicked, this, [this] {
-        modGUI_Uti::ShowInputKeyboard(txtLog, {.fieldName = VarnekLan::TranslateText(u"lblComment"_s)}, true);
+        modGUI_Uti::ShowInputKeyboard(
+            txtLog,
+            {.type = VarnekUtiCommon::FreeTextValue, .fieldName = VarnekLan::TranslateText(u"lblComment"_s)},
+            true);
     });
     connect(txtLog, &ui::Widget::gotFocus, this, [this] { VarnekUti::SelectAllText(txtLog); });
     ConnectEntry(txtNumMeasures, u"lblNumMeasures"_s, {.type = VarnekUtiCommon::DigitsValue});

@@ -1,5 +1,6 @@
 #include "core/ui/FieldFormat.h"
 
+#include "core/common/ChangeRecord.h"
 #include "core/common/VarnekUtiCommon.h"
 #include "core/system/ScopeGuard.h"
 
@@ -97,6 +98,8 @@ void OnChange(ui::TextBox &box, int type) {
     const QString typed = box.text();
     QString text = typed;
     text.remove(QChar(ui::KeyEscape));
+    if (type == VarnekUtiCommon::FreeTextValue)
+        text = ChangeRecord::withApostrophes(text);
     const QStringView form = formOf(type);
     if (const QString formatted = completed(text, form); formatted != text) {
         const bool lacksSeconds = form.endsWith(u":ss") && formatted.size() == form.size() - 2;

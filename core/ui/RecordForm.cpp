@@ -1,5 +1,4 @@
 #include "core/ui/RecordForm.h"
-#include "core/common/ChangeRecord.h"
 #include "core/common/modCommon.h"
 #include "core/lang/VarnekLan.h"
 #include "core/ui/FieldFormat.h"
@@ -34,10 +33,7 @@ void EntryList::addBox(ui::TextBox *box, const char *name, const EntryRule &rule
 QVariant EntryList::value(qsizetype entry) const {
     const Entry &wanted = m_entries[entry];
     const QVariant value = ui::getByName(*wanted.control, QLatin1StringView(wanted.property));
-    if (!wanted.name)
-        return value;
-    const QString text = value.toString().trimmed();
-    return wanted.rule.type == VarnekUtiCommon::FreeTextValue ? ChangeRecord::withApostrophes(text) : text;
+    return wanted.name ? value.toString().trimmed() : value;
 }
 
 void EntryList::setValue(qsizetype entry, const QVariant &value) const {

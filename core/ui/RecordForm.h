@@ -31,6 +31,10 @@ struct EntryRule {
     int operation = 0; // of the keypad, when the window does more with a new value
 };
 
+// What people write freely: names, descriptions, comments.
+inline constexpr EntryRule freeText{.type = VarnekUtiCommon::FreeTextValue};
+inline constexpr EntryRule neededText{.type = VarnekUtiCommon::FreeTextValue, .mandatory = true};
+
 // Offers what a touch terminal has for typing; the program puts it in.
 using KeypadOpener = std::function<void(ui::TextBox *box, const QString &name, const EntryRule &rule)>;
 KeypadOpener &entryKeypad();

@@ -52,12 +52,13 @@ TEST_F(PersonnelTest, ANewPersonCanLogOnAndWorkAtOnce) {
     set(u"txtLines"_s, u"mould"_s);
     set(u"txtExpireDate"_s, u"31/12/2099"_s);
     set(u"txtExpireTime"_s, u"18:00:00"_s);
+    set(u"txtLastName"_s, u"O'Neil"_s);
     addPerson(u" new.one "_s, u" Secret 1"_s);
     EXPECT_EQ(told, QStringList());
     EXPECT_EQ(stored(u"Id"_s, u"NEW.ONE"_s), QString());
     ASSERT_TRUE(save()) << lastTold().toStdString();
-    EXPECT_EQ(stored(u"Roles,Pass,MaxUnits,Expire"_s, u"NEW.ONE"_s),
-              u"1|"_s + CSHA256::SHA256(u" Secret 1"_s) + u"|1|20991231180000"_s);
+    EXPECT_EQ(stored(u"Roles,Pass,MaxUnits,Expire,LastName"_s, u"NEW.ONE"_s),
+              u"1|"_s + CSHA256::SHA256(u" Secret 1"_s) + u"|1|20991231180000|O’Neil"_s);
     EXPECT_EQ(peli::LinesByPerson().value(u"NEW.ONE"_s).join(u','), u"HALL1,MOULD"_s); // with the way there
     EXPECT_EQ(
         PeMa::Load(u"NEW.ONE"_s).join(u','),
@@ -223,7 +224,7 @@ TEST_F(PersonnelTest, RefusesWhatWouldConfusePersons) {
     database().run(u"UPDATE z9pers SET Code='77' WHERE Id='JKELLER'"_s);
     window.ShowIt();
     for (const char *wrong :
-         {"txtId=", "txtId=A-1", "txtId=ext_1", "txtId=jkeller", "txtName=A|1", "txtLastName=O'Neil",
+         {"txtId=", "txtId=A-1", "txtId=ext_1", "txtId=jkeller", "txtName=A|1", "txtLastName=O#Neil",
           "txtCode=77", "txtPassword=a|b", "txtY0=x", "txtLines=NONE", "txtProcesses=NONE",
           "txtMaxTime=", "txtDecimalSymbol=", "txtDecimalSymbol=#", "txtEmail02=a~b@x.y",
           "txtExpireDate=33/33/2027", "txtEmail01=x|Roles=4096"}) {

@@ -137,10 +137,10 @@ TEST_F(TimeUsagesTest, ARecordedStateKeepsItsCodeAndStaysOne) {
 
 TEST_F(TimeUsagesTest, WhatWasChangedIsSavedBeforeItsExceptionsOpen) {
     chooseState(u"BRK"_s);
-    set(u"txtDescription"_s, u"Coffee"_s);
+    set(u"txtDescription"_s, u"Five o'clock tea"_s);
     press(window, u"cmdModify"_s);
     press(window, u"cmdExceptions"_s);
-    EXPECT_EQ(stored(u"Desc_en"_s, u"BRK"_s), u"Coffee"_s);
+    EXPECT_EQ(stored(u"Desc_en"_s, u"BRK"_s), u"Five o’clock tea"_s);
     EXPECT_TRUE(the<frmConfExcep>().visible());
     the<frmConfExcep>().unload();
 
