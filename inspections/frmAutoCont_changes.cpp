@@ -252,6 +252,8 @@ bool frmAutoCont::follow(const ListedTask &row, int former, Changed &changed) {
         changed.mustReload |= piece.hasLaunched;
         isDone = piece.isStored;
     }
+    if (former == Ctrl::Done && task.hasProc(Caut::RecordsUnit))
+        VarnekLan::ShowMessage(u"PieceStays"_s, row.machine());
     constexpr int atRemarks = 2, atNotOk = 1; // bits
     if ((status == Ctrl::Marked2 && (task.URLPopUp & atRemarks)) ||
         (status == Ctrl::Marked3 && (task.URLPopUp & atNotOk)))

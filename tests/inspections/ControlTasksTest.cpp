@@ -150,6 +150,14 @@ TEST_F(ControlTasksTest, WhoAnswersIsAskedWhereTheTaskWantsIt) {
     EXPECT_EQ(states(), u"1,1"_s);
     EXPECT_EQ(rows(u"SELECT GROUP_CONCAT(Id_Perf ORDER BY Id) FROM z9ctrl"_s), u"SHORVAT,JKELLER"_s);
     EXPECT_EQ(rows(pieces).toInt(), before + 1);
+    // Whoever takes the answer back hears that the piece stays.
+    open(0);
+    control<ui::ComboBox>(u"cmbStatus"_s).setListIndex(2);
+    press(u"cmdSearch"_s);
+    told.clear();
+    answer(1);
+    EXPECT_EQ(told.value(1).left(17), u"One piece on IM03"_s);
+    EXPECT_EQ(rows(pieces).toInt(), before + 1);
 }
 
 // One answer brings new tasks, so the list is read anew; the other one still waits for its person.
