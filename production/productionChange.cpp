@@ -365,6 +365,19 @@ void CorrectLinkedMachines(const Tspr &mistaken, const QString &stamp) {
     }
 }
 
+// A change or deletion that failed: the ERP system has heard of what is not so. While the database is away,
+// the ledger waits for it.
+static void tellPresent(const Tspr &record, Result answer) {
+    Tspr present;
+    if (present.GetRecord(record.Id)) {
+        erpLedger::settle(newPerformance(reportOf(present, present)), answer);
+        modIO::SettleMovements(present);
+    } else if (wasAnswered()) { // somebody else was faster
+        erpLedger::settleGone(u"TSPR"_s, record.Id);
+    }
+    erpLedger::sendOpen();
+}
+
 ChangeResult RewriteProduction(ChangedProduction &change) {
     Tspr &after = change.after;
     QString error;
@@ -387,18 +400,8 @@ ChangeResult RewriteProduction(ChangedProduction &change) {
         CorrectLinkedMachines(change.before, isOtherProduct ? QString() : after.DateTime());
     if (isStored)
         return ChangeResult::Changed;
-    if (answer == modInterfaceClient::SwitchedOff)
-        return ChangeResult::NotChanged;
-    // It has heard of what is not so.
-    Tspr present = change.before;
-    if (!present.GetRecord(after.Id)) {
-        if (!wasAnswered()) // the ledger tells it later
-            return ChangeResult::NotChanged;
-        present.Qt = 0; // somebody else was faster
-    }
-    erpLedger::tellKept(newPerformance(reportOf(present, after)),
-                        newPerformance(reportOf(after, change.before, change.fields)),
-                        after.Id_Sync == change.before.Id_Sync ? QString() : after.Id_Sync);
+    if (change.isReported)
+        tellPresent(change.before, answer);
     return ChangeResult::NotChanged;
 }
 
@@ -407,14 +410,8 @@ ChangeResult RewriteProduction(ChangedProduction &change) {
 namespace {
 
 // Nothing to cancel counts as done.
-bool cancelReport(const modInterfaceClient::Performance &performance, const QString &syncId,
-                  QList<modInterfaceClient::Performance> &cancelled) {
-    if (performance.quantity == 0 || syncId.isEmpty() || syncId.startsWith(u'*'))
-        return true;
-    const auto told = erpLedger::told(performance, syncId).report.value_or(performance); // in its units
-    if (isSwitchedOn(modInterfaceClient::StockPerformance))
-        cancelled << told;
-    return allowsDeletion(told, syncId);
+bool cancelReport(const modInterfaceClient::Performance &performance, const QString &syncId) {
+    return performance.quantity == 0 || allowsDeletion(performance, syncId);
 }
 
 modInterfaceClient::Performance performanceOf(const Tspr &record, const QString &product, double quantity) {
@@ -427,8 +424,7 @@ modInterfaceClient::Performance performanceOf(const Tspr &record, const QString 
                                              .stamp = record.DateTime()});
 }
 
-bool cancelMovement(const Tspr &record, const tsio &movement,
-                    QList<modInterfaceClient::Performance> &cancelled) {
+bool cancelMovement(const Tspr &record, const tsio &movement) {
     if (movement.Id_Sync.isEmpty() || movement.Qt == 0)
         return true;
     const bool isInput = movement.IO == tsio::Input;
@@ -439,7 +435,7 @@ bool cancelMovement(const Tspr &record, const tsio &movement,
     modInterfaceClient::Performance performance = performanceOf(record, movement.Id_Prod, movement.Qt);
     performance.movement = movement.Id;
     performance.use = isInput ? u"Consumed"_s : u"Produced"_s;
-    return cancelReport(performance, movement.Id_Sync, cancelled);
+    return cancelReport(performance, movement.Id_Sync);
 }
 
 // The text names what could not be removed; empty: the order alone.
@@ -495,36 +491,24 @@ DeleteResult DeleteProduction(const Tspr &record, int prodType, bool isReported)
         VarnekLan::ShowMessage(u"DatabaseAway"_s);
         return DeleteResult::Failed;
     }
-    QList<modInterfaceClient::Performance> cancelled; // the ERP system gets them again when they stay
     const auto keepAll = [&] {
-        Tspr present;
-        const bool isThere = present.GetRecord(record.Id);
-        if (!isThere && !wasAnswered()) // the ledger tells it later
-            return DeleteResult::Failed;
-        if (isThere && isReported && !record::isSameToPeople(present, record)) { // somebody has changed it
-            erpLedger::settle(newPerformance(reportOf(present, present)));
-            modIO::SettleMovements(present);
-            return DeleteResult::Failed;
-        }
-        for (modInterfaceClient::Performance &report : cancelled) {
-            report.quantity = isThere ? report.quantity : 0;
-            erpLedger::tellKept(report);
-        }
+        if (isReported)
+            tellPresent(record, modInterfaceClient::NotSent);
         return DeleteResult::Failed;
     };
     if (isReported) {
-        const auto cancel = [&](const tsio &movement) { return cancelMovement(record, movement, cancelled); };
+        const auto cancel = [&](const tsio &movement) { return cancelMovement(record, movement); };
         if (!isKept && !std::all_of(movements.begin(), movements.end(), cancel))
             return keepAll();
         modFields::PrepareOwnerFields(
             {.owner = record.Id_Prod, .record = record.Id, .machine = record.Machine()});
-        if (!cancelReport(performanceOf(record, record.Id_Prod, record.Qt), record.Id_Sync, cancelled))
+        if (!cancelReport(performanceOf(record, record.Id_Prod, record.Qt), record.Id_Sync))
             return keepAll();
     }
     if (isKept) {
         if (record::sendUpdate<Tspr>(record.Id,
                                      ChangeRecord::update(u"TSPR"_s).set(u"Id_Sync"_s, record.Id_Sync))) {
-            erpLedger::end({.production = record.Id}); // there it stays withdrawn
+            erpLedger::stayWithdrawn(u"TSPR"_s + record.Id);
             return DeleteResult::Kept;
         }
         tellNotSaved(u"ImputProduct"_s);

@@ -61,9 +61,8 @@ QString reportedBy(const Change &written) {
 // One side has deleted a record, the other one has corrected it: the ERP system keeps nothing of it. It may
 // hear of new pieces before they are stored; what is still to be told follows them.
 bool settleGone(const Change &written) {
-    const int state = written.values.section(u'|', 2, 2).toInt();
     const bool isToSend = written.table == u"ErpL"_s && written.isInsertion() &&
-                          (state == ErpL::ToSend || state == ErpL::BeingChanged);
+                          written.values.section(u'|', 2, 2).toInt() == ErpL::ToSend;
     if (written.isInsertion() && !isToSend)
         return false;
     const QString link = isToSend ? written.values.section(u'|', 1, 1) : written.table + written.id();

@@ -64,12 +64,6 @@ Performance unpacked(const QString &text) {
     return report;
 }
 
-QString linkOf(const Performance &report) {
-    return !report.movement.isEmpty()     ? u"TSIO"_s + report.movement
-           : !report.production.isEmpty() ? u"TSPR"_s + report.production
-                                          : u"TSTU"_s + report.timeUsage;
-}
-
 // Productions are told when they are recorded, whatever is switched on; only corrections may leave them out.
 bool isLeftOut(const Performance &report, Result answer) {
     const MessageKind kind = report.timeUsage.isEmpty() ? ProductionPerformance : TimeUsagePerformance;
@@ -97,24 +91,28 @@ QList<ErpL> entriesOf(const QString &link) {
         {.table = u"ErpL"_s, .where = u"Link="_s + sqlText(link), .orderBy = u"Created,Id"_s});
 }
 
-bool add(const QString &link, ErpL::Agreement state, const QString &syncId, const QString &report,
-         int secondsToWait = 0) {
-    const QString now = GetNowStamp();
-    return record::sendNew(ErpL{modCommon::MakeUniqueName(program().device.CurrentDeviceId), link, state,
-                                syncId, report, now, VarnekUtiCommon::StampAfter(now, secondsToWait)});
+// From then on it may be sent.
+QString due(int seconds) {
+    return VarnekUtiCommon::StampAfter(GetNowStamp(), seconds);
 }
 
-// After something could not be written.
-bool isDatabaseAway() {
-    entriesOf({});
-    return !wasAnswered();
+// Its id; empty: it could not be written.
+QString add(const QString &link, ErpL::Agreement state, const QString &syncId, const QString &report,
+            int secondsToWait = 0) {
+    const QString id = modCommon::MakeUniqueName(program().device.CurrentDeviceId);
+    const bool isWritten =
+        record::sendNew(ErpL{id, link, state, syncId, report, GetNowStamp(), due(secondsToWait)});
+    return isWritten ? id : QString();
+}
+
+bool mark(const QString &entry, ErpL::Agreement state, int secondsToWait = 0) {
+    return record::sendUpdate<ErpL>(
+        entry,
+        ChangeRecord::update(u"ErpL"_s).set(u"State"_s, int(state)).set(u"Modified"_s, due(secondsToWait)));
 }
 
 bool change(const ErpL &entry, ErpL::Agreement state) {
-    return entry.State == state ||
-           record::sendUpdate<ErpL>(
-               entry.Id,
-               ChangeRecord::update(u"ErpL"_s).set(u"State"_s, int(state)).set(u"Modified"_s, GetNowStamp()));
+    return entry.State == state || mark(entry.Id, state);
 }
 
 // Somebody has to settle it there; what is only to be told again is not his matter. Once since that stamp.
@@ -175,44 +173,76 @@ Result sendPlace(const QString &id) {
 
 } // namespace
 
+QString linkOf(const Performance &report) {
+    return !report.movement.isEmpty()     ? u"TSIO"_s + report.movement
+           : !report.production.isEmpty() ? u"TSPR"_s + report.production
+                                          : u"TSTU"_s + report.timeUsage;
+}
+
+// --- Before a change
+
+std::optional<Asked> begin(const QString &link, const QString &syncId,
+                           const std::function<Performance()> &plant) {
+    const QList<ErpL> entries = entriesOf(link);
+    if (!wasAnswered())
+        return {};
+    const bool wasReported = !syncId.isEmpty() && !syncId.startsWith(u'*');
+    auto held = wasReported ? std::ranges::find(entries, syncId, &ErpL::Id_Sync) : entries.end();
+    if (held == entries.end() || held->State == ErpL::TakenBack) // the record could not get the present id
+        held = std::ranges::find(entries, quint8(ErpL::Held), &ErpL::State);
+    if (held == entries.end()) {
+        const QString id = wasReported && entries.isEmpty() ? syncId : QString(); // before there was a ledger
+        Asked asked{plant(), id};
+        asked.entry = noteAsked(asked.report, id);
+        return asked.entry.isEmpty() ? std::nullopt : std::optional(asked);
+    }
+    if (!mark(held->Id, ErpL::BeingChanged, longestAnswer))
+        return {};
+    return Asked{unpacked(held->Report), held->Id_Sync, held->Id, held->State == ErpL::BeingChanged};
+}
+
+QString noteAsked(const Performance &plant, const QString &syncId) {
+    return add(linkOf(plant), ErpL::BeingChanged, syncId, packed(plant), longestAnswer);
+}
+
+void keep(const Asked &asked) {
+    if (asked.syncId.isEmpty())
+        record::sendRemoval<ErpL>(asked.entry);
+    else
+        mark(asked.entry, ErpL::Held);
+}
+
+void stayWithdrawn(const QString &link) {
+    VarnekCom::SendChange(u"Upd ErpL"_s, ChangeRecord::update(u"ErpL"_s)
+                                             .set(u"State"_s, int(ErpL::TakenBack))
+                                             .where(u"Link"_s, link)
+                                             .where(u"State"_s, int(ErpL::BeingChanged)));
+}
+
 // --- What the ERP system has confirmed
 
 bool noteHeld(const Performance &report, const QString &syncId) {
     const QString link = linkOf(report), values = packed(report);
-    QStringList former;
-    for (const ErpL &entry : entriesOf(link)) {
+    QList<ErpL> former = entriesOf(link);
+    former.removeIf([&](const ErpL &entry) {
         const bool hasWaited =
             entry.State == ErpL::ToSend || entry.State == ErpL::Refused || entry.State == ErpL::TakenBack;
         // A system that knows repeats holds this one still: it must not be taken back any more.
         const bool isRepeat = entry.Id_Sync == syncId && entry.Report == values;
-        if (hasWaited || isRepeat)
-            former << entry.Id;
-    }
+        return !hasWaited && !isRepeat;
+    });
     const auto replace = [&] {
-        return std::ranges::all_of(former, [](const QString &id) { return record::sendRemoval<ErpL>(id); }) &&
-               add(link, ErpL::Held, syncId, values);
+        return std::ranges::all_of(former,
+                                   [](const ErpL &entry) { return record::sendRemoval<ErpL>(entry.Id); }) &&
+               !add(link, ErpL::Held, syncId, values).isEmpty();
     };
-    return (former.isEmpty() ? replace() : runInTransaction(replace)) || !isDatabaseAway();
+    return former.isEmpty() ? replace() : runInTransaction(replace);
 }
 
-Told told(const Performance &report, const QString &syncId) {
-    Told found;
-    for (const ErpL &entry : entriesOf(linkOf(report))) {
-        if (entry.Id_Sync != syncId)
-            continue;
-        found.isTakenBack = entry.State == ErpL::TakenBack;
-        if (!found.isTakenBack)
-            return {false, unpacked(entry.Report), entry.Id};
-    }
-    return found;
-}
-
-void noteTakenBack(const Told &told) {
-    if (told.entry.isEmpty())
-        return;
-    record::sendUpdate<ErpL>(told.entry, ChangeRecord::update(u"ErpL"_s)
-                                             .set(u"State"_s, int(ErpL::TakenBack))
-                                             .set(u"Modified"_s, GetNowStamp()));
+void noteReported(const Performance &report, const QString &syncId) {
+    const QString link = linkOf(report);
+    if (entriesOf(link).isEmpty() && wasAnswered())
+        add(link, ErpL::Held, syncId, packed(report));
 }
 
 std::optional<Performance> lastTold(const QString &table, const QString &record) {
@@ -222,24 +252,14 @@ std::optional<Performance> lastTold(const QString &table, const QString &record)
 
 // --- After a change
 
-void settle(const Performance &plant, const std::optional<Result> &asked) {
+void settle(const Performance &plant, Result answer) {
     const QString link = linkOf(plant);
     QList<ErpL> entries = entriesOf(link);
-    const Result answer = asked.value_or(NotSent);
     if (!wasAnswered() && (answer == Accepted || answer == SwitchedOff))
         return; // nothing is known to be missing there
-    for (const ErpL &entry : std::as_const(entries)) {
-        if (entry.State != ErpL::BeingChanged)
-            continue;
-        if (!asked) { // it stays unknown what the ERP system has
-            record::sendUpdate<ErpL>(entry.Id,
-                                     ChangeRecord::update(u"ErpL"_s).set(u"Report"_s, packed(plant)));
-            return;
-        }
-        record::sendRemoval<ErpL>(entry.Id);
-    }
     entries.removeIf([](const ErpL &entry) {
-        return entry.State == ErpL::TakenBack || entry.State == ErpL::BeingChanged;
+        return entry.State == ErpL::TakenBack ||
+               (entry.State == ErpL::BeingChanged && record::sendRemoval<ErpL>(entry.Id));
     });
     // What takes the place of a report follows it, also when such messages are switched off for now.
     bool isMissing = plant.quantity != 0 && (!entries.isEmpty() || !isLeftOut(plant, answer));
@@ -274,31 +294,15 @@ void settleGone(const QString &table, const QString &record) {
     }
 }
 
-void tellKept(const Performance &plant, const Performance &told, const QString &syncId) {
-    QString error, newId;
-    Result answer = Accepted;
-    if (!syncId.isEmpty() && !syncId.startsWith(u'*')) // else it was refused
-        answer = SendCancelProductionPerformance(told, true, syncId, error);
-    const QString link = linkOf(plant);
-    const QList<ErpL> entries = entriesOf(link);
-    const bool isHeld = std::ranges::any_of(entries, [&](const ErpL &entry) {
-        return entry.State == ErpL::Held && isSame(unpacked(entry.Report), plant);
-    });
-    if (plant.quantity != 0 && !isHeld)
-        answer = isSwitchedOn(ProductionPerformance)
-                     ? ModConsData::SendSyncProductionPerformance(plant, true, newId, error)
-                     : SwitchedOff;
-    settle(plant, answer);
-    if (answer == Accepted && !newId.isEmpty())
-        noteId(link, newId);
-}
-
 void takeBack(const Performance &told, const QString &syncId) {
     if (syncId.isEmpty())
         return; // it has heard of nothing
-    Performance nothing = told;
-    nothing.quantity = 0;
-    tellKept(nothing, told, syncId);
+    const QString link = linkOf(told);
+    QString error;
+    if (syncId.startsWith(u'*') || SendCancellation(told, syncId, true, error) == Accepted)
+        VarnekCom::SendChange(u"Del ErpL"_s, ChangeRecord::remove(u"ErpL"_s).where(u"Link"_s, link));
+    else
+        settleGone(link.left(4), link.mid(4));
 }
 
 bool settleNumber(const QString &machineTime, const QString &former, const QString &orderId) {
@@ -309,9 +313,9 @@ bool settleNumber(const QString &machineTime, const QString &former, const QStri
                                                                              machineTime);
     }
     const QList<ErpL> entries = record::loadFrom<ErpL>(
-        u"SELECT e.* FROM (%1) r JOIN z9erpl e ON e.Link=r.Link WHERE e.State NOT IN (%2,%3) ORDER BY "
-        "e.Created,e.Id"_s.arg(links.join(u" UNION ALL "_s), QString::number(ErpL::ToTakeBack),
-                               QString::number(ErpL::TakenBack)));
+        u"SELECT e.* FROM (%1) r JOIN z9erpl e ON e.Link=r.Link WHERE e.State IN (%2,%3,%4) ORDER BY "
+        "e.Created,e.Id"_s.arg(links.join(u" UNION ALL "_s), QString::number(ErpL::Held),
+                               QString::number(ErpL::ToSend), QString::number(ErpL::Refused)));
     requireAnswer();
     bool isChanged = false;
     for (const ErpL &entry : entries) {
@@ -321,8 +325,7 @@ bool settleNumber(const QString &machineTime, const QString &former, const QStri
         told.orderId = orderId;
         const bool isFreed =
             entry.State == ErpL::Held ? change(entry, ErpL::ToTakeBack) : record::sendRemoval<ErpL>(entry.Id);
-        const ErpL::Agreement state = entry.State == ErpL::BeingChanged ? ErpL::BeingChanged : ErpL::ToSend;
-        if (!isFreed || !add(entry.Link, state, {}, packed(told)))
+        if (!isFreed || add(entry.Link, ErpL::ToSend, {}, packed(told)).isEmpty())
             return false;
         isChanged = true;
     }
@@ -344,7 +347,7 @@ bool settleLast(const QString &link, const QString &entry) {
     const auto last = std::ranges::find(entries, entry, &ErpL::Id);
     if (link.startsWith(orders) || entries.size() < 2 || last == entries.end())
         return false;
-    settle(unpacked(last->Report), NotSent);
+    settle(unpacked(last->Report));
     return true;
 }
 
@@ -354,7 +357,7 @@ bool settleNumberOf(const QString &link, const QString &former, const QString &o
         if (plant.orderId.compare(former, Qt::CaseInsensitive) != 0)
             continue;
         plant.orderId = orderId;
-        settle(plant, NotSent);
+        settle(plant);
         return true;
     }
     return false;
@@ -398,9 +401,8 @@ void tellPlace(const QString &id) {
 namespace {
 
 bool postpone(const ErpL &entry, int seconds) {
-    return record::sendUpdate<ErpL>(
-        entry.Id, ChangeRecord::update(u"ErpL"_s).set(u"Modified"_s,
-                                                      VarnekUtiCommon::StampAfter(GetNowStamp(), seconds)));
+    return record::sendUpdate<ErpL>(entry.Id,
+                                    ChangeRecord::update(u"ErpL"_s).set(u"Modified"_s, due(seconds)));
 }
 
 // Nobody else sends it meanwhile.
@@ -438,11 +440,11 @@ Result sendOrder(const ErpL &entry) {
     return Accepted;
 }
 
-Result sendReport(const ErpL &entry, QString &syncId) {
+Result sendReport(const ErpL &entry) {
     const Performance report = unpacked(entry.Report);
     if (isLeftOut(report, NotSent))
         return SwitchedOff;
-    QString error;
+    QString syncId, error;
     const Result result = ModConsData::SendSyncProductionPerformance(report, true, syncId, error);
     if (result == Accepted)
         noteId(entry.Link, syncId);
@@ -451,23 +453,24 @@ Result sendReport(const ErpL &entry, QString &syncId) {
     return result;
 }
 
+Result sendCancellation(const ErpL &entry) {
+    QString error;
+    const Result result = SendCancellation(unpacked(entry.Report), entry.Id_Sync, true, error);
+    if (result == Accepted)
+        change(entry, ErpL::TakenBack);
+    return result;
+}
+
 // The change was never stored. What the ERP system refuses to take back it has taken back already.
-Result tellAnew(const ErpL &changed, QString &syncId) {
-    for (const ErpL &entry : entriesOf(changed.Link)) {
-        if (entry.State != ErpL::Held)
-            continue;
-        QString error;
-        const Result answer =
-            SendCancelProductionPerformance(unpacked(entry.Report), true, entry.Id_Sync, error);
-        if (answer == NotSent || answer == SwitchedOff)
-            return answer;
-        record::sendRemoval<ErpL>(entry.Id);
-    }
-    syncId.clear();
-    const Result answer = unpacked(changed.Report).quantity == 0 ? Accepted : sendReport(changed, syncId);
-    if (answer == Accepted)
-        record::sendRemoval<ErpL>(changed.Id);
-    return answer;
+Result tellAnew(const ErpL &entry) {
+    QString error;
+    const Result result = entry.Id_Sync.isEmpty()
+                              ? Accepted
+                              : SendCancellation(unpacked(entry.Report), entry.Id_Sync, true, error);
+    if (result == NotSent || result == SwitchedOff)
+        return result;
+    settle(unpacked(entry.Report));
+    return Accepted;
 }
 
 // While nothing can be taken back, what takes its place would count beside it.
@@ -498,13 +501,10 @@ bool sendOpen(int atMost) {
         if (!take(entry))
             continue;
         wasSent = true;
-        QString error, syncId;
-        const Result result =
-            entry.State == ErpL::ToTakeBack
-                ? SendCancelProductionPerformance(unpacked(entry.Report), true, entry.Id_Sync, error)
-            : entry.State == ErpL::BeingChanged ? tellAnew(entry, syncId)
-            : entry.Link.startsWith(orders)     ? sendOrder(entry)
-                                                : sendReport(entry, syncId);
+        const Result result = entry.State == ErpL::ToTakeBack     ? sendCancellation(entry)
+                              : entry.State == ErpL::BeingChanged ? tellAnew(entry)
+                              : entry.Link.startsWith(orders)     ? sendOrder(entry)
+                                                                  : sendReport(entry);
         if (isRefusal(result))
             tellRefused(entry.Link, entry.Report, entry.Created);
         if (result != Accepted)
@@ -516,34 +516,6 @@ bool sendOpen(int atMost) {
             tellSettled(entry.Link);
     }
     return wasSent;
-}
-
-bool begin(const Performance &plant, QString &syncId) {
-    const QString link = linkOf(plant);
-    const QList<ErpL> entries = entriesOf(link);
-    if (!wasAnswered())
-        return false;
-    const bool wasRefused = syncId.startsWith(u'*');
-    if (entries.isEmpty() && !syncId.isEmpty() && !wasRefused) { // reported before there was a ledger
-        noteHeld(plant, syncId);
-    } else if (!wasRefused && std::ranges::find(entries, syncId, &ErpL::Id_Sync) == entries.end()) {
-        // The record could not get the present one.
-        const auto held = std::ranges::find(entries, quint8(ErpL::Held), &ErpL::State);
-        syncId = held == entries.end() ? QString() : held->Id_Sync;
-    }
-    if (!add(link, ErpL::BeingChanged, {}, packed(plant), longestAnswer) && isDatabaseAway())
-        return false;
-    for (const ErpL &entry : entries) {
-        if (entry.State == ErpL::BeingChanged && tellAnew(entry, syncId) != Accepted)
-            record::sendRemoval<ErpL>(entry.Id); // the new one stands for both
-    }
-    return true;
-}
-
-void end(const Performance &plant) {
-    VarnekCom::SendChange(u"Del ErpL"_s, ChangeRecord::remove(u"ErpL"_s)
-                                             .where(u"Link"_s, linkOf(plant))
-                                             .where(u"State"_s, int(ErpL::BeingChanged)));
 }
 
 void sendOpenSoon() {

@@ -5,6 +5,8 @@
 #include "core/db/Record.h"
 #include "data/record/erpPerformance.h"
 
+#include <functional>
+
 struct ErpL {
     QString Id;       // report: stamp, three letters, device
     QString Link;     // record it is about: table code and id
@@ -32,42 +34,46 @@ namespace erpLedger {
 using modInterfaceClient::Performance;
 using modInterfaceClient::Result;
 
+QString linkOf(const Performance &report); // the record it is about
+
 // --- Before a change
-// The ERP system is about to be asked for a change of what the plant has of a record. This stays here until
-// the transaction that stores the change settles it. If none does, because the database or this program has
-// gone meanwhile, nobody knows what the ERP system has of the record: all of it is taken back then, and what
-// the plant has is told anew. So it is when somebody changes the record again, and syncId becomes the new
-// one. False: the database is away, and nothing may be asked.
-bool begin(const Performance &plant, QString &syncId);
-// What it has of the record is known: what was noted here meanwhile. May be part of a transaction.
-void end(const Performance &plant);
+// The ERP system is about to be asked for a change of what the plant has of a record. What it holds of it
+// stands here as being changed until the transaction that stores the change settles it. If none does, because
+// the database or this program has gone meanwhile, nobody knows what the ERP system holds: some minutes later
+// all of it is taken back, and what the plant has is told anew.
+struct Asked {
+    Performance report; // what it holds; else what the plant has
+    QString syncId;     // its id there; empty: it holds nothing
+    QString entry;
+    bool mayBeGone = false; // somebody has asked before, and was interrupted
+};
+// Nothing: the database is away, and nobody may ask. What the plant has is only needed when it isn't known
+// here.
+std::optional<Asked> begin(const QString &link, const QString &syncId,
+                           const std::function<Performance()> &plant);
+// Notes what the plant has until then. The entry's id; empty: it could not be written.
+QString noteAsked(const Performance &plant, const QString &syncId = {});
+// It has refused, or was away: it holds what it did.
+void keep(const Asked &asked);
+// It has taken it back, and the plant keeps the record all the same.
+void stayWithdrawn(const QString &link);
 
 // --- Whoever talks to the ERP system notes what it has confirmed
-// False: the database is away.
+// False: it could not be written.
 bool noteHeld(const Performance &report, const QString &syncId);
-// The report as it was told under that id; nothing when it is not known here, or was taken back already.
-struct Told {
-    bool isTakenBack = false;
-    std::optional<Performance> report;
-    QString entry;
-};
-Told told(const Performance &report, const QString &syncId);
-void noteTakenBack(const Told &told);
+// The central station has told it, or somebody has before there was a ledger.
+void noteReported(const Performance &report, const QString &syncId);
 // What it was to hear of the record last; nothing when it never was.
 std::optional<Performance> lastTold(const QString &table, const QString &record);
 
 // --- After a change
 // The plant has this of the record now; a quantity of 0 is nothing. What the ERP system holds otherwise stays
-// open; what it refuses stands in the register. answer: the last one about this change, if it was asked; what
-// was refused is not sent again by itself. May be part of a transaction.
-void settle(const Performance &plant, const std::optional<Result> &answer = {});
+// open; what it refuses stands in the register. answer: the last one about it; what was refused is not sent
+// again by itself. May be part of a transaction.
+void settle(const Performance &plant, Result answer = modInterfaceClient::NotSent);
 // The record is gone. May be part of a transaction.
 void settleGone(const QString &table, const QString &record);
-// The ERP system has agreed to a change, and our database has refused it: it hears at once what the plant has
-// kept (a quantity of 0: nothing) in place of what it was told under that id. Only what it doesn't take is
-// left to the ledger, which stands in the database that has just refused.
-void tellKept(const Performance &plant, const Performance &told = {}, const QString &syncId = {});
-// The same of a new record that could not be stored.
+// A new record was told, and could not be stored.
 void takeBack(const Performance &told, const QString &syncId);
 // An order has another number: what the ERP system has heard of its time at a machine under the former one is
 // taken back and told anew. One step of a transaction.

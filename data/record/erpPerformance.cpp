@@ -5,6 +5,7 @@
 #include "core/common/VarnekUtiCommon.h"
 #include "core/common/modCommon.h"
 #include "core/db/VarnekLogWin.h"
+#include "core/db/requireAnswer.h"
 #include "core/lang/MessageWindow.h"
 #include "core/lang/VarnekLan.h"
 #include "core/localstore/ServerOptions.h"
@@ -115,29 +116,38 @@ Reply report(const QString &operation, const Values &values, bool quiet, QString
 
 } // namespace
 
-Result SendCancelProductionPerformance(const Performance &asked, bool quiet, const QString &syncId,
+Result SendCancellation(const Performance &held, const QString &syncId, bool quiet, QString &error) {
+    if (!isSwitchedOn(StockPerformance))
+        return switchedOff(quiet, error);
+    const Progress notice(VarnekLan::GetMessageText(u"ERP_Sync"_s));
+    const Values values = commonValues(held) + Values{{u"use"_s, held.use},
+                                                      {u"product"_s, held.product},
+                                                      {u"materiallocation"_s, held.materialLocation},
+                                                      {u"lot"_s, held.lot},
+                                                      {u"qt"_s, held.quantity},
+                                                      {u"unit"_s, held.unit}};
+    const Result result =
+        report(u"CancelProductionPerformance"_s, values + closingValues(held, syncId), quiet, error).result;
+    return result == RefusedWithId ? Refused : result;
+}
+
+// For a change that is stored next.
+static Result cancel(const erpLedger::Asked &asked, bool quiet, QString &error) {
+    if (asked.syncId.isEmpty())
+        return Accepted;
+    const Result result = SendCancellation(asked.report, asked.syncId, quiet, error);
+    if (result == Accepted || (result == Refused && asked.mayBeGone))
+        return Accepted;
+    erpLedger::keep(asked);
+    return result;
+}
+
+Result SendCancelProductionPerformance(const Performance &performance, bool quiet, const QString &syncId,
                                        QString &error) {
     if (!isSwitchedOn(StockPerformance))
         return switchedOff(quiet, error);
-    const erpLedger::Told told = erpLedger::told(asked, syncId);
-    if (told.isTakenBack)
-        return Accepted;
-    const Performance &performance = told.report ? *told.report : asked; // as it stands there
-    const Progress notice(VarnekLan::GetMessageText(u"ERP_Sync"_s));
-    const Values values =
-        commonValues(performance) + Values{{u"use"_s, performance.use},
-                                           {u"product"_s, performance.product},
-                                           {u"materiallocation"_s, performance.materialLocation},
-                                           {u"lot"_s, performance.lot},
-                                           {u"qt"_s, performance.quantity},
-                                           {u"unit"_s, performance.unit}};
-    const Reply reply =
-        report(u"CancelProductionPerformance"_s, values + closingValues(performance, syncId), quiet, error);
-    if (reply.result == Accepted)
-        erpLedger::noteTakenBack(told);
-    else if (reply.result == NotSent && !told.report) // reported before there was a ledger
-        erpLedger::noteHeld(asked, syncId);
-    return reply.result == RefusedWithId ? Refused : reply.result;
+    const auto asked = erpLedger::begin(erpLedger::linkOf(performance), syncId, [&] { return performance; });
+    return asked ? cancel(*asked, quiet, error) : NotSent;
 }
 
 Result ReportErpSyncResult(const TimeUsageReport &change, QString &syncId, QString &error) {
@@ -222,14 +232,18 @@ static Performance previousPerformance(StockProduction record) {
 Result SyncStockProduction(const StockProduction &record, QString &syncId, QString &error) {
     if (!isSwitchedOn(StockPerformance))
         return switchedOff(record.quiet, error);
-    if (!erpLedger::begin(previousPerformance(record), syncId)) {
+    const auto former = erpLedger::begin(erpLedger::linkOf({.production = record.production}),
+                                         record.previousQuantity == 0 ? QString() : syncId,
+                                         [&] { return previousPerformance(record); });
+    if (!former) {
         syncId.clear();
         return NotSent;
     }
-    const Performance performance = performanceOf(record, record.newQuantity);
-    const QString previousId = syncId;
-    if (!previousId.isEmpty() && erpLedger::told(performance, previousId).report == performance)
-        return Accepted; // told again, it would be taken for a repeat, and then cancelled
+    const Performance performance = newPerformance(record);
+    if (former->report == performance && !former->syncId.isEmpty() && !former->mayBeGone) {
+        erpLedger::keep(*former); // told again, it would be taken for a repeat, and then cancelled
+        return Accepted;
+    }
     QString newId;
     if (!isSwitchedOn(ProductionPerformance)) {
         switchedOff(record.quiet, error);
@@ -238,16 +252,15 @@ Result SyncStockProduction(const StockProduction &record, QString &syncId, QStri
             ModConsData::SendSyncProductionPerformance(performance, record.quiet, newId, error);
         if (failed(result)) {
             notifyOfRefusal(result, u"StockProductionDiscarded"_s, error);
-            erpLedger::end(performance);
+            erpLedger::keep(*former);
             syncId.clear();
             return result;
         }
     }
-    if (record.previousQuantity != 0 && !previousId.isEmpty() && !isRefusedId(previousId)) {
-        const Result result =
-            SendCancelProductionPerformance(previousPerformance(record), record.quiet, previousId, error);
-        if (failed(result))
-            notifyOfRefusal(result, u"StockConsumeCancelError"_s, previousId, error);
+    const Result result = newId == former->syncId ? Accepted : cancel(*former, record.quiet, error);
+    if (failed(result)) {
+        notifyOfRefusal(result, u"StockConsumeCancelError"_s, former->syncId, error);
+        erpLedger::noteAsked(former->report); // it holds both for now
     }
     if (!newId.isEmpty())
         syncId = newId;
@@ -296,28 +309,20 @@ Performance newPerformance(const StockMovement &record) {
 Result SyncStockConsumption(const StockMovement &record, QString &syncId, QString &error) {
     if (!isSwitchedOn(StockPerformance))
         return switchedOff(record.quiet, error);
-    const Performance previous = previousPerformance(record);
-    Performance kept = previous;
-    kept.quantity = syncId.isEmpty() ? 0 : previous.quantity; // else the ERP system counts it by itself
-    if (!erpLedger::begin(kept, syncId)) {
+    const auto former = erpLedger::begin(erpLedger::linkOf({.movement = record.movement}), syncId, [&] {
+        Performance kept = previousPerformance(record);
+        kept.quantity = syncId.isEmpty() ? 0 : kept.quantity; // else the ERP system counts it by itself
+        return kept;
+    });
+    if (!former) {
         error = VarnekLan::GetMessageText(u"DatabaseAway"_s);
         notify(u"StockConsumeDiscarded"_s, error);
         return NotSent;
     }
-    if (record.previousQuantity > 0 && !syncId.isEmpty()) {
-        if (!isRefusedId(syncId)) {
-            const Result result = SendCancelProductionPerformance(previous, record.quiet, syncId, error);
-            if (failed(result)) {
-                notify(u"StockConsumeCancelError"_s, syncId, error);
-                return result;
-            }
-        }
-        if (record.newQuantity <= 0)
-            VarnekCom::SendChange(u"Upd TSIO"_s, ChangeRecord::update(u"TSIO"_s)
-                                                     .set(u"QT"_s, 0)
-                                                     .set(u"QTPrev"_s, 0)
-                                                     .setKey(u"Id_Sync"_s, syncId)
-                                                     .where(u"Id"_s, record.movement));
+    const Result taken = cancel(*former, record.quiet, error);
+    if (failed(taken)) {
+        notify(u"StockConsumeCancelError"_s, syncId, error);
+        return taken;
     }
     if (!isSwitchedOn(ProductionPerformance)) {
         switchedOff(record.quiet, error);
@@ -356,13 +361,10 @@ bool allowsDeletion(const Performance &performance, const QString &syncId) {
         VarnekCom::SendTrace(u"Delete"_s, VarnekLan::GetMessageText(u"ERPMessageTypeDeactivated"_s));
         return true;
     }
-    QString present = syncId, error;
-    if (!erpLedger::begin(performance, present) || present.isEmpty())
-        return true; // the database won't delete it, or nothing is there
-    const Result answer = SendCancelProductionPerformance(performance, true, present, error);
+    QString error;
+    const Result answer = SendCancelProductionPerformance(performance, true, syncId, error);
     if (answer == Accepted || answer == NotSent)
         return true;
-    erpLedger::end(performance);
     notify(u"StockConsumeCancelError"_s, syncId, error);
     return false;
 }
@@ -403,17 +405,15 @@ Result SendSyncProductionPerformance(const Performance &performance, bool quiet,
                                            {u"fields"_s, performance.fields}};
     const Reply reply =
         report(u"SyncProductionPerformance"_s, values + closingValues(performance, syncId), quiet, error);
-    const QString previousId = syncId;
     if (!reply.data.isEmpty())
         syncId = reply.data;
     if (reply.result == Accepted) {
         Performance held = performance;
         held.start = start;
         held.end = end;
-        QString ignored;
-        if (!erpLedger::noteHeld(held, syncId) && // nobody would find it there again
-            SendCancelProductionPerformance(held, true, syncId, ignored) == Accepted) {
-            syncId = previousId;
+        if (!erpLedger::noteHeld(held, syncId)) { // nobody would find it there again
+            SendCancellation(held, syncId, true, error);
+            syncId.clear();
             return NotSent;
         }
         erpLedger::sendOpenSoon();
@@ -421,7 +421,7 @@ Result SendSyncProductionPerformance(const Performance &performance, bool quiet,
     return reply.result;
 }
 
-QString FindRootLine(const QString &machine) {
+static QString rootOf(const QString &machine) {
     QString line =
         columnTexts({.table = u"LiMa"_s, .fields = u"Id_Line"_s, .where = u"Id_Mach="_s + sqlText(machine)},
                     "Id_Line")
@@ -435,6 +435,18 @@ QString FindRootLine(const QString &machine) {
         line = parent;
     }
     return line;
+}
+
+QString FindRootLine(const QString &machine) {
+    static VarnecPDB::Kept<QHash<QString, QString>> known({u"LiMa"_s, u"LiLi"_s}); // each report names it
+    const auto roots = known.now();
+    if (const auto root = roots->constFind(machine); root != roots->constEnd())
+        return *root;
+    const Answers answers;
+    const QString root = rootOf(machine);
+    if (answers.areAll())
+        roots->insert(machine, root);
+    return root;
 }
 
 } // namespace ModConsData

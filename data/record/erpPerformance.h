@@ -29,8 +29,11 @@ struct Performance {
 
     bool operator==(const Performance &) const = default;
 };
+// For a change that is stored next, and settled in the ledger with it.
 Result SendCancelProductionPerformance(const Performance &performance, bool quiet, const QString &syncId,
                                        QString &error);
+// The request alone.
+Result SendCancellation(const Performance &held, const QString &syncId, bool quiet, QString &error);
 
 struct TimeUsageReport {
     QString machine;

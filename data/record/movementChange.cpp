@@ -62,17 +62,12 @@ void tellNotStored(const QString &key, const QString &reason = {}) {
                             (reason.isEmpty() ? QString() : u": "_s + reason));
 }
 
-// Nobody else changes it until the end of the transaction. What the ERP system has taken back for good has no
-// quantity by then.
-bool isAsRead(tsio read, QString &failed) {
+// Nobody else changes it until the end of the transaction.
+bool isAsRead(const tsio &read, QString &failed) {
     const QList<tsio> stored =
         record::loadFrom<tsio>(u"SELECT * FROM z9tsio WHERE Id=%1 FOR UPDATE"_s.arg(sqlText(read.Id)));
     failed = wasAnswered() ? QString() : u"TheRelations"_s;
-    if (stored.isEmpty())
-        return false;
-    if (stored.first().Qt == 0)
-        read.Qt = 0;
-    return record::isSameToPeople(stored.first(), read);
+    return !stored.isEmpty() && record::isSameToPeople(stored.first(), read);
 }
 
 bool isOwnerThere(const tsio &movement, QString &failed) {
@@ -150,23 +145,15 @@ bool AddMovement(tsio &movement, const MovementChange &how, const NewFields &fie
 
 // --- Changing
 
-// A change or deletion that failed: the ERP system hears what somebody else has made of the record meanwhile,
-// or what it was; nothing of what it counts by itself.
-static void restore(const tsio &before, const MovementChange &how, const tsio &reported) {
+// A change or deletion that failed: the ERP system hears what the plant has, and nothing of what it counts by
+// itself.
+static void restore(const tsio &before, const MovementChange &how) {
     tsio kept;
-    if (!kept.GetRecord(before.Id)) {
-        if (!wasAnswered()) // the ledger tells it later
-            return;
-        kept = before;
-        kept.Qt = 0;
-    }
-    const bool wasTold = reported.Id_Sync != before.Id_Sync;
-    if (wasTold || !before.Id_Sync.isEmpty())
-        erpLedger::tellKept(newPerformance(reportOf(kept, how, 0, kept.Id_Sync.isEmpty() ? 0 : kept.Qt)),
-                            newPerformance(reportOf(reported, how, 0, reported.Qt)),
-                            wasTold ? reported.Id_Sync : QString());
-    else
-        erpLedger::end({.movement = before.Id});
+    if (kept.GetRecord(before.Id))
+        erpLedger::settle(newPerformance(reportOf(kept, how, 0, kept.Id_Sync.isEmpty() ? 0 : kept.Qt)));
+    else if (wasAnswered())
+        erpLedger::settleGone(u"TSIO"_s, before.Id);
+    erpLedger::sendOpen();
 }
 
 bool ChangeMovement(const tsio &before, tsio &after, const MovementChange &how, QString &completeOrder,
@@ -179,17 +166,22 @@ bool ChangeMovement(const tsio &before, tsio &after, const MovementChange &how, 
     after.Id_Sync = before.Id_Sync;
     after.QTPrev = after.Qt;
     QString error;
+    Result result = modInterfaceClient::SwitchedOff;
+    modInterfaceClient::Performance told;
     if (how.isReported) {
         modInterfaceClient::StockMovement report = reportOf(after, how, before.Qt, after.Qt);
         report.fields = modFields::SplitFieldsByClass(modFields::fields());
         report.previousProduct = before.Id_Prod;
-        const Result result = SyncStockConsumption(report, after.Id_Sync, error);
+        result = SyncStockConsumption(report, after.Id_Sync, error);
         if (isRefused(result)) {
-            restore(before, how, after);
+            restore(before, how);
             return false;
         }
         if (result == modInterfaceClient::Accepted && after.Qt == 0)
             after.Id_Sync.clear(); // it has nothing of the record now
+        told = newPerformance(report);
+        if (result == modInterfaceClient::RefusedWithId)
+            told.quantity = 0;
     }
     after.Id_Mod = program().person.Id;
     after.Modified = VarnekUtiCommon::GetNowStamp();
@@ -215,8 +207,8 @@ bool ChangeMovement(const tsio &before, tsio &after, const MovementChange &how, 
                         : modFields::SaveFieldValues(u"PrFi"_s, after.Machine(), {}, after.Id)))
             return false;
         failed = u"TheRelations"_s;
-        if (how.isReported)
-            erpLedger::end({.movement = after.Id});
+        if (result != modInterfaceClient::SwitchedOff)
+            erpLedger::settle(told, result);
         return withOrders(after, how, completeOrder,
                           [&] { return record::sendUpdate<tsio>(after.Id, columns); }) &&
                (!how.isRecorded ||
@@ -226,7 +218,7 @@ bool ChangeMovement(const tsio &before, tsio &after, const MovementChange &how, 
         return true;
     tellNotStored(failed);
     if (how.isReported)
-        restore(before, how, after);
+        restore(before, how);
     return false;
 }
 
@@ -275,7 +267,7 @@ DeletedMovement DeleteMovement(const tsio &movement, const MovementChange &how) 
         return DeletedMovement::Deleted;
     tellNotStored(failed);
     if (isWithdrawn)
-        restore(movement, how, movement);
+        restore(movement, how);
     return DeletedMovement::Failed;
 }
 

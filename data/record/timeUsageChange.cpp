@@ -143,17 +143,15 @@ void timeLine::settleGone(const Tstu &period) {
     const bool wasReported = !period.Id_Sync.isEmpty() && !period.Id_Sync.startsWith(u'*');
     // Where nothing is taken back, old ids mean nothing any more.
     if (wasReported && modInterfaceClient::isSwitchedOn(modInterfaceClient::StockPerformance)) {
-        const erpLedger::Performance report{.machine = period.Id_Process(),
-                                            .orderId = orderNumberAt(period.Id_Process(), period.StartTime()),
-                                            .timeUsage = period.Id,
-                                            .quantity = double(period.Secs),
-                                            .unit = u"SEC"_s,
-                                            .start = period.StartTime(),
-                                            .end = period.EndTime,
-                                            .timeUsageClass = erpClass(period.Id_TU)};
-        const erpLedger::Told told = erpLedger::told(report, period.Id_Sync);
-        if (!told.report && !told.isTakenBack) // the central station has reported it
-            erpLedger::noteHeld(report, period.Id_Sync);
+        erpLedger::noteReported({.machine = period.Id_Process(),
+                                 .orderId = orderNumberAt(period.Id_Process(), period.StartTime()),
+                                 .timeUsage = period.Id,
+                                 .quantity = double(period.Secs),
+                                 .unit = u"SEC"_s,
+                                 .start = period.StartTime(),
+                                 .end = period.EndTime,
+                                 .timeUsageClass = erpClass(period.Id_TU)},
+                                period.Id_Sync);
     }
     erpLedger::settleGone(u"TSTU"_s, period.Id);
 }

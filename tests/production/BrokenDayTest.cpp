@@ -241,8 +241,9 @@ TEST_F(BrokenDayTest, TheErpSystemKeepsWhatTheRecordsSay) {
     program().link.Integration = 1;
     program().link.IntegrationURL = erp.address();
     const auto plant = [] {
-        return rows(u"SELECT CONCAT_WS(' ',Id,PN,Id_Prod,QT) text FROM z9tspr WHERE PN='X1' UNION SELECT "
-                    "CONCAT_WS(' ',Id,'X1',Id_Prod,QT) FROM z9tsio WHERE Id LIKE 'IO-%' ORDER BY text"_s)
+        return rows(u"SELECT text FROM (SELECT CONCAT_WS(' ',Id,PN,Id_Prod,QT) text,QT FROM z9tspr WHERE "
+                    "PN='X1' UNION SELECT CONCAT_WS(' ',Id,'X1',Id_Prod,QT),QT FROM z9tsio WHERE Id LIKE "
+                    "'IO-%') had WHERE QT<>0 ORDER BY text"_s)
             .split(u'\n', Qt::SkipEmptyParts);
     };
     const auto known = [&] { // when all was told
@@ -275,9 +276,9 @@ TEST_F(BrokenDayTest, TheErpSystemKeepsWhatTheRecordsSay) {
     const auto remove = [](const Tspr &made, const tsio &) {
         DeleteProduction(made, modMain::GoodProduct, true);
     };
-    const auto correct = [](const Tspr &made, const tsio &) {
+    const auto correct = [this](const Tspr &made, const tsio &) {
         ChangedProduction change{.before = made, .after = made, .isReported = true};
-        change.after.Qt = 7;
+        change.after.Qt = 7 * below(2);
         RewriteProduction(change);
     };
     const auto removeMaterial = [&](const Tspr &, const tsio &material) {
@@ -285,7 +286,7 @@ TEST_F(BrokenDayTest, TheErpSystemKeepsWhatTheRecordsSay) {
     };
     const auto correctMaterial = [&](const Tspr &, const tsio &material) {
         tsio after = material;
-        after.Qt = 4;
+        after.Qt = 4 * below(2);
         modIO::ChangeMovement(material, after, how, ignored);
     };
     using Press = std::function<void(const Tspr &, const tsio &)>;

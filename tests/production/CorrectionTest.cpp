@@ -831,6 +831,7 @@ TEST_F(RecordingTest, TheErpSystemHearsOfChanges) {
     EXPECT_EQ(stored(u"QT"_s) + stored(u"Id_Sync"_s), u"6S2"_s);
 
     // What was reported for the former order is taken back there.
+    answer = "[0]S3";
     enter(u"txtPN"_s, rows(u"SELECT OrderId FROM z9sche WHERE MachDate LIKE 'PK01%' AND Started<>'' AND "
                            "OrderId<>'%1' ORDER BY Started DESC LIMIT 1"_s.arg(orderId)));
     press(u"cmdModify"_s);

@@ -120,6 +120,7 @@ TEST_F(ErpLedgerTest, WhatOurDatabaseRefusesCountsNoMoment) {
 
 TEST_F(ErpLedgerTest, AMaterialThatStaysAfterAllIsToldAgain) {
     clockwork::freezeAt(clockwork::localNow());
+    database().run(u"INSERT INTO z9mapr (Id,Equiv) VALUES ('PK01-PA179',4)"_s);
     add(u"X1"_s, 100);
     const Tspr made = records().first();
     tsio added{

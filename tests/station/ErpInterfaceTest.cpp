@@ -66,7 +66,6 @@ TEST_F(ErpInterfaceTest, KeepsOneReportForEachRecord) {
 
     QString usedId;
     StockMovement used{.movement = u"I1"_s, .machine = u"M1"_s, .product = u"P1"_s, .newQuantity = 100};
-    database().run(u"INSERT INTO z9tsio (Id,QT,QTPrev) VALUES ('I1',100,100)"_s);
     EXPECT_EQ(SyncStockConsumption(used, usedId, error), Accepted);
     EXPECT_EQ(stock(u"P1"_s), 908);
     used.previousQuantity = 100;
@@ -75,7 +74,6 @@ TEST_F(ErpInterfaceTest, KeepsOneReportForEachRecord) {
     used.newQuantity = 0;
     EXPECT_EQ(SyncStockConsumption(used, usedId, error), Accepted);
     EXPECT_EQ(stock(u"P1"_s), 1008);
-    EXPECT_EQ(database().run(u"SELECT QT+QTPrev FROM z9tsio"_s), u"0\n"_s);
     EXPECT_EQ(SyncStockConsumption(used, usedId, error), Accepted)
         << "what was taken back is not asked for again";
     usedId = u"E3"_s; // of an earlier run
