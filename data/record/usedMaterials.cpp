@@ -9,12 +9,15 @@
 #include "data/record/Tspr.h"
 #include "data/record/movementCells.h"
 
+#include <cmath>
+
 using namespace Qt::StringLiterals;
 
 namespace modIO {
 namespace {
 
-using Rows = QList<IORecordWithFieldValues>;
+using Row = IORecordWithFieldValues;
+using Rows = QList<Row>;
 
 Rows withoutAnswers(const Materials &materials) {
     Rows records;
@@ -64,13 +67,19 @@ std::optional<QString> plannedOrderOf(const Pieces &made) {
     return planned;
 }
 
-bool hasTarget(const IORecordWithFieldValues &material) {
-    return material.IORecord.Target != 0;
+bool hasTarget(const Row &row) {
+    return row.IORecord.Target != 0;
 }
 
-auto findProduct(auto &rows, const IORecordWithFieldValues &material) {
-    return std::ranges::find(rows, material.IORecord.Id_Prod,
-                             [](const IORecordWithFieldValues &row) { return row.IORecord.Id_Prod; });
+bool isSameMaterial(const Row &one, const Row &other) {
+    return one.IORecord.Id_Prod == other.IORecord.Id_Prod;
+}
+
+// Null: there is none of this material.
+auto *findMaterial(auto &rows, const Row &material) {
+    const auto found =
+        std::ranges::find_if(rows, [&](const Row &row) { return isSameMaterial(row, material); });
+    return found == rows.end() ? nullptr : &*found;
 }
 
 // What tells why somebody has entered a material for recorded pieces.
@@ -79,72 +88,97 @@ struct Usual {
     Rows before;  // that the pieces before them went on with, else planned
 };
 
-bool contains(const Rows &rows, const IORecordWithFieldValues &material) {
-    return findProduct(rows, material) != rows.end();
-}
-
-double neededBy(const IORecordWithFieldValues &row, const IORecordWithFieldValues &usual) {
-    return usual.IORecord.ofOnePiece() * row.IORecord.pieces *
-           movementCells::usedEquivalence(row.IORecord.unit.equivalence);
-}
-
-double quantityOf(const Rows &rows, const IORecordWithFieldValues &material) {
-    double quantity = 0;
-    for (const IORecordWithFieldValues &row : rows)
-        quantity += row.IORecord.Id_Prod == material.IORecord.Id_Prod ? row.IORecord.Qt : 0;
-    return quantity;
-}
-
-// What people enter for recorded pieces has no target: it was more for them alone. But in place of what they
-// have deleted it is as much as the pieces need. Of a usual material that was used up and the one that has
-// taken its place, only the new one has a target.
-Rows withTargets(Rows used, const Usual &usual) {
-    std::ranges::sort(used, {}, [](const IORecordWithFieldValues &row) { return row.IORecord.Id; });
-    if (std::ranges::none_of(used, hasTarget) &&
-        !std::ranges::all_of(usual.before, [&](const auto &material) { return contains(used, material); }))
-        return used; // added to a machine's own count
-    const bool hasSubstitute = std::ranges::any_of(usual.before, [&](const auto &material) {
-        return hasTarget(material) && !contains(usual.planned, material);
-    });
-    const auto isUsual = [&](const IORecordWithFieldValues &material) {
-        return contains(usual.before, material) || (!hasSubstitute && contains(usual.planned, material));
-    };
-    constexpr double rounding = 1e-6;
-    for (const IORecordWithFieldValues &material : usual.before + usual.planned) {
-        if (!contains(used, material) || !isUsual(material))
-            continue;
-        const auto most = std::ranges::max_element(used, {}, [&](const IORecordWithFieldValues &row) {
-            const tsio &one = row.IORecord;
-            return std::tuple(one.Id_Prod == material.IORecord.Id_Prod, one.Target, one.Qt);
-        });
-        const double needed = neededBy(*most, material);
-        const bool isSubstitute = !contains(usual.planned, material);
-        const auto other = std::ranges::find_if(used, [&](const IORecordWithFieldValues &row) {
-            const auto plan = findProduct(usual.planned, row);
-            const bool isBack = isSubstitute && plan != usual.planned.end() && hasTarget(*plan);
-            return !isUsual(row) && (hasTarget(*most) ? !hasTarget(row) && isBack : hasTarget(row));
-        });
-        const bool isRest = other != used.end() && quantityOf(used, material) < needed * (1 - rounding);
-        if (isRest && hasTarget(*most)) {
-            other->IORecord.Target = neededBy(*other, *findProduct(usual.planned, *other));
-            most->IORecord.Target = 0;
-        } else if (!isRest && !hasTarget(*most)) {
-            most->IORecord.Target = needed;
+// What pieces need has a target, also when somebody has changed it to another material. What people enter
+// beside it has none: it was more for these pieces alone, unless it takes the place of something usual.
+class RecordedMaterials {
+public:
+    RecordedMaterials(const Rows &used, const Usual &usual)
+        : m_used(used), m_usual(usual), m_missing(usual.before) {
+        std::ranges::sort(m_used, {}, [](const Row &row) { return row.IORecord.Id; });
+        Rows needed = m_used;
+        needed.removeIf([](const Row &row) { return !hasTarget(row); });
+        m_missing.removeIf([&](const Row &row) { return !hasTarget(row) || findMaterial(needed, row); });
+        for (const Row &row : std::as_const(needed)) {
+            if (m_missing.isEmpty() || findMaterial(usual.before, row))
+                continue;
+            const auto hadItsTarget = [&](const Row &former) {
+                return std::abs(quantityFor(former, row) - row.IORecord.Target);
+            };
+            m_missing.erase(std::ranges::min_element(m_missing, {}, hadItsTarget)); // changed to this one
         }
     }
-    return used;
-}
+
+    Rows withTargets() {
+        const auto isThere = [&](const Row &material) { return findMaterial(m_used, material); };
+        if (std::ranges::none_of(m_used, hasTarget) && !std::ranges::all_of(m_usual.before, isThere))
+            return m_used; // added to a machine's own count
+        for (Row &row : m_used) {
+            const Row *replaced = hasTarget(row) || !isMainLot(row) ? nullptr : replacedBy(row);
+            if (replaced)
+                row.IORecord.Target = quantityFor(*replaced, row);
+        }
+        return m_used;
+    }
+
+private:
+    // Of a material, the lot that has the target, or can get it.
+    bool isMainLot(const Row &lot) const {
+        const auto main = std::ranges::max_element(m_used, {}, [&](const Row &row) {
+            return std::tuple(isSameMaterial(row, lot), row.IORecord.Target, row.IORecord.Qt);
+        });
+        return main->IORecord.Id == lot.IORecord.Id;
+    }
+
+    static double quantityFor(const Row &need, const Row &row) {
+        return need.IORecord.ofOnePiece() * row.IORecord.pieces *
+               movementCells::usedEquivalence(row.IORecord.unit.equivalence);
+    }
+
+    const Row *replacedBy(const Row &entered) {
+        if (findMaterial(m_usual.before, entered))
+            return findMaterial(m_missing, entered); // null: a rest of what was changed to another one
+        const Row *planned = findMaterial(m_usual.planned, entered);
+        return planned && hasTarget(*planned) && endsSubstitute() ? planned : nullptr;
+    }
+
+    // What the product needs is there again. False: its substitute goes on.
+    bool endsSubstitute() {
+        bool hasSubstitute = false;
+        for (Row &row : m_used) {
+            if (!hasTarget(row) || !findMaterial(m_usual.before, row) || findMaterial(m_usual.planned, row))
+                continue;
+            hasSubstitute = true;
+            if (isLessThanNeeded(row)) {
+                row.IORecord.Target = 0;
+                return true;
+            }
+        }
+        return !hasSubstitute;
+    }
+
+    bool isLessThanNeeded(const Row &material) const {
+        constexpr double rounding = 1e-6;
+        double quantity = 0;
+        for (const Row &row : m_used)
+            quantity += isSameMaterial(row, material) ? row.IORecord.Qt : 0;
+        return quantity < material.IORecord.Target * (1 - rounding);
+    }
+
+    Rows m_used;
+    const Usual &m_usual;
+    Rows m_missing; // what the pieces before had, and somebody has deleted
+};
 
 // The next pieces need as much, of the lot that was entered last. Some materials have never a target, since
 // people enter them each time.
 Rows goingOn(const Rows &used, const Usual &usual) {
     Rows next;
-    for (const IORecordWithFieldValues &row : withTargets(used, usual)) {
-        const auto same = findProduct(next, row);
-        const auto need = findProduct(usual.planned, row);
-        if (hasTarget(row) || (same == next.end() && need != usual.planned.end() && !hasTarget(*need))) {
+    for (const Row &row : RecordedMaterials(used, usual).withTargets()) {
+        Row *same = findMaterial(next, row);
+        const Row *planned = findMaterial(usual.planned, row);
+        if (hasTarget(row) || (!same && planned && !hasTarget(*planned))) {
             next << row;
-        } else if (same != next.end()) {
+        } else if (same) {
             same->IORecord.Id = row.IORecord.Id;
             same->IORecord.Id2 = row.IORecord.Id2;
         }
@@ -157,40 +191,43 @@ struct UsualLists {
     Usual outputs;
 };
 
-// Nobody asks where all that was used has its target.
-std::optional<UsualLists> usualFor(Pieces made, const MaterialLists &used) {
-    const Rows all = used.inputs + used.outputs;
-    if (std::ranges::all_of(all, hasTarget))
+std::optional<MaterialLists> materialsOfLastRecord(const Pieces &made, int corrected = 0);
+
+bool haveTargets(const Rows &used) {
+    return std::ranges::all_of(used, [&](const Row &lot) {
+        return std::ranges::any_of(
+            used, [&](const Row &row) { return hasTarget(row) && isSameMaterial(row, lot); });
+    });
+}
+
+// Nobody asks where all materials have their target. corrected: so many records behind these have not.
+std::optional<UsualLists> usualFor(Pieces made, const MaterialLists &used, int corrected = 0) {
+    if (haveTargets(used.inputs) && haveTargets(used.outputs))
         return UsualLists();
     const auto ofProduct = MaterialsOfProduct(made.product);
     const auto order = plannedOrderOf(made);
     const auto ofOrder = order ? MaterialsOfRecord(*order) : std::nullopt;
-    made.stamp = VarnekUtiCommon::StampOf(all.first().IORecord.MachDate);
-    made.except = all.first().IORecord.Id2;
-    Materials inputs, outputs;
-    if (!ofProduct || !ofOrder || !tsio::LoadOfFound(tellingRecord(made), inputs, outputs, {}))
+    const tsio any = (used.inputs + used.outputs).first().IORecord;
+    made.stamp = any.DateTime();
+    made.except = any.Id2;
+    constexpr int farEnough = 10;
+    const auto before = corrected < farEnough ? materialsOfLastRecord(made, corrected + 1) : MaterialLists();
+    if (!ofProduct || !ofOrder || !before)
         return {};
-    const MaterialLists &first = ofOrder->isEmpty() ? *ofProduct : *ofOrder;
-    UsualLists usual{{ofOrder->inputs + ofProduct->inputs, first.inputs},
-                     {ofOrder->outputs + ofProduct->outputs, first.outputs}};
-    const MaterialLists before{goingOn(withoutAnswers(inputs), usual.inputs),
-                               goingOn(withoutAnswers(outputs), usual.outputs)};
-    if (!before.isEmpty()) {
-        usual.inputs.before = before.inputs;
-        usual.outputs.before = before.outputs;
-    }
-    return usual;
+    const MaterialLists &first = !before->isEmpty() ? *before : ofOrder->isEmpty() ? *ofProduct : *ofOrder;
+    return UsualLists{{ofOrder->inputs + ofProduct->inputs, first.inputs},
+                      {ofOrder->outputs + ofProduct->outputs, first.outputs}};
 }
 
 // Of the latest record of the product that tells what it used. Nearly always that is the last one; machines
 // that count by themselves tell nothing.
-std::optional<MaterialLists> materialsOfLastRecord(const Pieces &made) {
+std::optional<MaterialLists> materialsOfLastRecord(const Pieces &made, int corrected) {
     for (const QString &selection : {recordsOf(made, u"Id"_s, 1), tellingRecord(made)}) {
         Materials inputs, outputs;
         if (!tsio::LoadOfFound(selection, inputs, outputs, {.reference = made.reference}))
             return {};
         MaterialLists used{withoutAnswers(inputs), withoutAnswers(outputs)};
-        const auto usual = usualFor(made, used);
+        const auto usual = usualFor(made, used, corrected);
         if (!usual)
             return {};
         used = {goingOn(used.inputs, usual->inputs), goingOn(used.outputs, usual->outputs)};
@@ -216,7 +253,7 @@ std::optional<MaterialLists> materialsOfBadPieces(const Pieces &made) {
             return {};
         good = last.value(0);
     }
-    const auto isOther = [&](const IORecordWithFieldValues &input) {
+    const auto isOther = [&](const Row &input) {
         return input.IORecord.Id_Prod.compare(good.Id_Prod, Qt::CaseInsensitive) != 0;
     };
     const orderOfPieces::Pieces bad{made.machine, false, made.product, made.stamp};
@@ -226,7 +263,7 @@ std::optional<MaterialLists> materialsOfBadPieces(const Pieces &made) {
             withoutAnswers({modPr::materialOf({.IO = Prpr::Input, .Id_Prod2 = good.Id_Prod, .Qt = 1})});
     if (materials->inputs.size() > 1)
         materials->inputs.removeIf(isOther);
-    for (IORecordWithFieldValues &input : materials->inputs) {
+    for (Row &input : materials->inputs) {
         if (!isOther(input))
             input.IORecord.Id = good.Id; // the lot is that of the pieces
     }
@@ -260,8 +297,8 @@ std::optional<MaterialLists> MaterialsOfProduction(const Tspr &production) {
              : std::nullopt;
     if (!usual)
         return {};
-    return MaterialLists{withTargets(used->inputs, usual->inputs),
-                         withTargets(used->outputs, usual->outputs)};
+    return MaterialLists{RecordedMaterials(used->inputs, usual->inputs).withTargets(),
+                         RecordedMaterials(used->outputs, usual->outputs).withTargets()};
 }
 
 std::optional<MaterialLists> MaterialsOf(const Pieces &made) {
@@ -276,8 +313,7 @@ std::optional<MaterialLists> MaterialsOf(const Pieces &made) {
         if (!found)
             return true;
         for (auto *side : {&found->inputs, &found->outputs})
-            side->removeIf(
-                [](const IORecordWithFieldValues &material) { return material.IORecord.pieces == 0; });
+            side->removeIf([](const Row &material) { return material.IORecord.pieces == 0; });
         return !found->isEmpty();
     };
     if ((!made.source.isEmpty() && isSettled(MaterialsOfRecord(made.source, made.reference, made.machine))) ||

@@ -7,6 +7,9 @@
 #include "platform/clock.h"
 #include "tests/support/ScratchDatabase.h"
 #include "tests/support/Texts.h"
+#include "tests/support/seed.h"
+
+#include <random>
 
 using namespace Qt::StringLiterals;
 
@@ -178,6 +181,89 @@ TEST_F(UsedMaterialsTest, SeveralSubstitutesGoOnWithTheirOwnAmounts) {
     enter(u"3"_s, u"GLUE"_s, 6);
     enter(u"4"_s, u"INK"_s, 0.2);
     EXPECT_EQ(used(record(u"PEN"_s, 1000)), u"GLUE 12.5,INK 0.4"_s);
+}
+
+// Each piece takes one material of each hopper. After some pieces somebody says what has changed meanwhile.
+TEST_F(UsedMaterialsTest, TheNextPiecesTakeWhatIsInTheHoppers) {
+    struct Hopper {
+        QString usual;
+        double needed; // by one piece
+        QString material = usual;
+        QString lot = {};
+    };
+    QList<Hopper> hoppers{{u"GLUE"_s, 0.0125}, {u"INK"_s, 0.0004}};
+    QStringList others{u"BAG"_s, u"BOX"_s, u"CAP"_s, u"TAG"_s};
+    database().run(u"DELETE FROM z9prof"_s);
+    for (const QString &product : others + QStringList{u"GLUE"_s, u"INK"_s})
+        database().run(
+            u"INSERT INTO z9prof (Id,Id2,Var,FClass,IO,Mandat) VALUES ('%1','%1','LOT',4,4,2)"_s.arg(
+                product));
+    std::mt19937 random{seedOr(1)};
+    const auto oneOf = [&](const QStringList &texts) {
+        return texts[qsizetype(random() % unsigned(texts.size()))];
+    };
+    QStringList done;
+    for (int i = 0; i < 60 && !HasFailure(); ++i) {
+        const int count = 1 + int(random() % 1000);
+        const Tspr made = record(u"PEN"_s, count);
+        QStringList expected;
+        for (const Hopper &hopper : std::as_const(hoppers))
+            expected << u"%1 %2 %3"_s.arg(hopper.material, QString::number(hopper.needed * count), hopper.lot)
+                            .trimmed();
+        expected.sort();
+        EXPECT_EQ(used(made), expected.join(u',')) << done.join(u", "_s).toStdString();
+
+        QStringList free; // from the next pieces on
+        for (Hopper &hopper : hoppers) {
+            const QString former = hopper.material;
+            const QString row = u" WHERE Id2='%1' AND Id_Prod='%2'"_s.arg(made.Id, former);
+            const double all = hopper.needed * count;
+            const auto enter = [&](const QString &product, double quantity, const QString &lot) {
+                tsio material{
+                    .MachDate = made.MachDate, .Id2 = made.Id, .IO = 1, .Id_Prod = product, .Qt = quantity};
+                material.FillRecord();
+                EXPECT_TRUE(record::sendNew(material));
+                database().run(u"INSERT INTO z9prfi (Id,Id2,Id_Field,Val) VALUES ('%1','%1','%2','%3')"_s.arg(
+                    material.Id, product, lot));
+            };
+            const auto takeOther = [&] {
+                hopper.material = oneOf(others);
+                others.removeOne(hopper.material);
+                if (former != hopper.usual)
+                    free << former;
+            };
+            const QString lot = u"L%1"_s.arg(i);
+            const QString step = oneOf({u"goes on"_s, u"next lot"_s, u"entered again"_s, u"other"_s,
+                                        u"other beside the rest"_s, u"usual again"_s, u"more"_s});
+            done << u"%1: %2"_s.arg(former, step);
+            if (step == u"next lot") {
+                database().run(u"UPDATE z9tsio SET QT=QT/4"_s + row);
+                enter(former, all * 3 / 4, hopper.lot = lot);
+            } else if (step == u"entered again") {
+                database().run(u"DELETE FROM z9tsio"_s + row);
+                enter(former, all, hopper.lot = lot);
+            } else if (step.startsWith(u"other")) {
+                takeOther();
+                hopper.lot = lot;
+                database().run(
+                    u"UPDATE z9prfi SET Id_Field='%1',Val='%2' WHERE Id2=(SELECT Id FROM z9tsio%3)"_s.arg(
+                        hopper.material, lot, row));
+                database().run(u"UPDATE z9tsio SET Id_Prod='%1'%2"_s.arg(hopper.material, row));
+                if (step != u"other") {
+                    database().run(u"UPDATE z9tsio SET QT=QT/4 WHERE Id2='%1' AND Id_Prod='%2'"_s.arg(
+                        made.Id, hopper.material));
+                    enter(former, all * 3 / 4, u"L"_s);
+                }
+            } else if (step == u"usual again" && former != hopper.usual) {
+                database().run(u"UPDATE z9tsio SET QT=QT/4"_s + row);
+                free << former;
+                enter(hopper.material = hopper.usual, all * 3 / 4, hopper.lot = lot);
+            } else if (step == u"more") {
+                enter(oneOf(others), 7, lot);
+            }
+        }
+        others += free;
+    }
 }
 
 TEST_F(UsedMaterialsTest, ASourceWithoutMaterialsLeadsToTheNext) {
