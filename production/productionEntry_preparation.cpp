@@ -26,6 +26,7 @@
 #include "data/record/Tstu.h"
 #include "data/record/activeProduction.h"
 #include "data/record/materialFields.h"
+#include "data/record/openLots.h"
 #include "data/record/presentStamp.h"
 #include "data/record/timeUsageAt.h"
 #include "data/recordTexts.h"
@@ -79,7 +80,8 @@ public:
 
     bool run() {
         return mayRecord() && settleOrder() && mayRecordThen() && calculate() && settlePredecessor() &&
-               settleFields() && askFields() && mayPassLimits() && askMaterials() && prepareFollowers();
+               settleFields() && findMaterials() && askFields() && mayPassLimits() && askMaterials() &&
+               prepareFollowers();
     }
 
 private:
@@ -97,9 +99,10 @@ private:
     QString standardIn(const QString &timeUsageBefore) const;
     bool mayInherit();
     void checkMeasures(const QString &standard) const;
-    bool askFields();
+    bool findMaterials();
     void findPiecesOfOrder();
-    FieldAnswers valuesOfPieces(const modFieldsGen::NewValuesRequest &request) const;
+    QStringList changedSince(const QString &table, const QString &column) const;
+    bool askFields();
     bool mayPassLimits();
     bool mayBeSoMany() const;
     bool askMaterials();
@@ -124,7 +127,9 @@ private:
     double m_total = 0;                 // of the order, with this quantity
     modMain::ActiveProduction m_before; // what this one follows
     Tspr m_ofOrder;                     // its last pieces, when an order goes on
-    QString m_lastUse;                  // the last ones of them that tell their materials
+    QStringList m_replanned;            // its fields that a planner has changed since
+    modIO::MaterialLists m_used;        // what the pieces are made of, if nobody says otherwise
+    QHash<QString, QString> m_openLots; // see NewValuesRequest
     QString m_timeUsage;                // at the moment of the record, and before
     QString m_timeUsageBefore;
     FieldSet m_fields; // as they were entered
@@ -349,45 +354,68 @@ modFieldsGen::NewValuesRequest Preparation::fieldsOf(const QString &product, con
 void Preparation::findPiecesOfOrder() {
     if (!m_isLinked || m_request.isGrouper || m_request.quantityWasReset)
         return;
-    if (sche order; order.GetRecordById(m_request.link) && !order.Started.isEmpty()) {
-        const QString since = machineRange(machine(), order.Started);
-        const QString ofOrder =
-            since + u" AND PN=%1 AND Id_Prod=%2"_s.arg(sqlText(order.OrderId), sqlText(m_entries.product));
-        m_ofOrder =
-            record::load<Tspr>(
-                {.table = u"TSPR"_s, .where = ofOrder, .orderBy = u"MachDate DESC,Id DESC"_s, .limit = 1})
-                .value(0);
-        m_lastUse =
-            columnTexts({.table = u"TSIO"_s,
-                         .fields = u"Id2"_s,
-                         .where = since + u" AND Id2 IN (SELECT Id FROM z9tspr WHERE %1)"_s.arg(ofOrder),
-                         .orderBy = u"MachDate DESC,Id2 DESC"_s,
-                         .limit = 1},
-                        "Id2")
-                .value(0);
+    if (sche order; order.GetRecordById(m_request.link) && !order.Started.isEmpty())
+        m_ofOrder = record::load<Tspr>({.table = u"TSPR"_s,
+                                        .where = machineRange(machine(), order.Started) +
+                                                 u" AND PN=%1 AND Id_Prod=%2"_s.arg(
+                                                     sqlText(order.OrderId), sqlText(m_entries.product)),
+                                        .orderBy = u"MachDate DESC,Id DESC"_s,
+                                        .limit = 1})
+                        .value(0);
+    requireAnswer();
+}
+
+// In the order's plan, by somebody who knows more than those pieces tell.
+QStringList Preparation::changedSince(const QString &table, const QString &column) const {
+    const QString stamp = sqlText(m_ofOrder.DateTime());
+    const QStringList changed = columnTexts(
+        {.table = table,
+         .fields = column,
+         .where = u"Id2=%1 AND (Created>%2 OR Modified>%2)"_s.arg(sqlText(m_request.link), stamp)},
+        column);
+    requireAnswer();
+    return changed;
+}
+
+bool Preparation::findMaterials() {
+    if (!m_isLinked && m_request.waitsForCounts && m_place.machine.countsAny())
+        modScheOperations::WaitForProductionDump(machine(), true);
+    if (m_request.materialSource == modGUI_Uti::MaterialQuestion::Given)
+        return true;
+    findPiecesOfOrder();
+    modIO::Pieces pieces{.machine = machine(),
+                         .product = m_entries.product,
+                         .stamp = m_entry.stamp,
+                         .orderId = m_entry.orderId,
+                         .reference = m_request.isGrouper ? QString() : m_request.reference};
+    const bool isSameProduct = m_before.Id_Prod == m_entries.product;
+    if (!m_ofOrder.Id.isEmpty() && changedSince(u"TSIO"_s, u"Id"_s).isEmpty()) {
+        pieces.orderGoesOn = true;
+    } else if (m_isLinked) {
+        pieces.source = m_request.link;
+        pieces.isNewProduct = m_request.isNewProduct;
+    } else {
+        pieces.source = isSameProduct && !m_request.previousRecord.isEmpty() ? m_before.Id : QString();
+        pieces.isNewProduct = m_request.isNewProduct && !isSameProduct;
     }
-    requireAnswer();
-}
-
-// Of the order, by somebody who has changed its plan after those pieces.
-QString changedSince(const QString &order, const Tspr &pieces) {
-    return u"Id2=%1 AND (Created>%2 OR Modified>%2)"_s.arg(sqlText(order), sqlText(pieces.DateTime()));
-}
-
-FieldAnswers Preparation::valuesOfPieces(const modFieldsGen::NewValuesRequest &request) const {
-    const modFields::KeepFieldSet asked;
-    FieldAnswers values = modFieldsGen::ValuesOf({m_ofOrder.Id}, request);
-    const QStringList planned = columnTexts(
-        {.table = u"PrFi"_s, .fields = u"Id_Field"_s, .where = changedSince(m_request.link, m_ofOrder)},
-        "Id_Field");
-    requireAnswer();
-    values.removeIf([&](const FieldAnswer &value) { return planned.contains(value.field); });
-    return values;
+    const auto used = modIO::MaterialsOf(pieces);
+    if (!used) {
+        VarnekLan::ShowMessage(u"DatabaseAway"_s);
+        m_prepared.isUnanswered = true;
+        return false;
+    }
+    m_used = *used;
+    if (m_ofOrder.Id.isEmpty())
+        return true;
+    m_replanned = changedSince(u"PrFi"_s, u"Id_Field"_s);
+    m_openLots = modIO::OpenLots(m_request.link, m_ofOrder.Id,
+                                 pieces.orderGoesOn ? m_used.inputs : QList<IORecordWithFieldValues>());
+    for (const QString &field : std::as_const(m_replanned))
+        m_openLots.remove(field);
+    return true;
 }
 
 bool Preparation::askFields() {
-    if (!m_isLinked && m_request.waitsForCounts && m_place.machine.countsAny())
-        modScheOperations::WaitForProductionDump(machine(), true);
     m_entry.record = newId();
     modFieldsGen::NewValuesRequest request = fieldsOf(m_entries.product, m_entry.standard, m_entry.record);
     if (!m_hasOwnFields)
@@ -397,10 +425,13 @@ bool Preparation::askFields() {
     if (m_inherits || modFieldsGen::AnyFieldInherits())
         request.previousRecord = m_isLinked ? m_request.link : m_before.Id;
     request.beginsOrder = m_isLinked && m_request.startsOrder;
-    findPiecesOfOrder();
-    if (!m_ofOrder.Id.isEmpty())
-        request.copied = valuesOfPieces(request);
-    request.lastPieces = m_lastUse;
+    if (!m_ofOrder.Id.isEmpty()) {
+        const modFields::KeepFieldSet asked;
+        request.copied = modFieldsGen::ValuesOf({m_ofOrder.Id}, request);
+        request.copied.removeIf([&](const FieldAnswer &value) { return m_replanned.contains(value.field); });
+        requireAnswer();
+    }
+    request.openLots = m_openLots;
     request.typed = m_request.fields;
     request.force = m_inherits;
     request.isConfirmed |= m_inherits;
@@ -422,9 +453,9 @@ bool Preparation::askFields() {
 bool Preparation::mayBeSoMany() const {
     const modFields::KeepFieldSet callers;
     return MayBeQuantity(m_place, {.MachDate = machDate(),
-                                      .PN = m_entry.orderId,
-                                      .Id_Prod = m_entries.product,
-                                      .Qt = m_entry.quantity});
+                                   .PN = m_entry.orderId,
+                                   .Id_Prod = m_entries.product,
+                                   .Qt = m_entry.quantity});
 }
 
 bool Preparation::mayPassLimits() {
@@ -452,17 +483,6 @@ bool Preparation::mayPassLimits() {
     return true;
 }
 
-// Of the materials that the order needs.
-bool plansLots(const QString &order) {
-    return !columnTexts({.table = u"PrFi"_s,
-                         .fields = u"Id"_s,
-                         .where = u"Val<>'' AND Id2 IN (SELECT Id FROM z9tsio WHERE Id2=%1) AND Id_Field IN "
-                                  "(SELECT Id FROM z9prof WHERE FClass=%2)"_s.arg(
-                                      sqlText(order), QString::number(modFields::Lot)),
-                         .limit = 1})
-                .isEmpty();
-}
-
 // Over several lots.
 bool isDivided(const QList<IORecordWithFieldValues> &materials) {
     QStringList products;
@@ -472,45 +492,20 @@ bool isDivided(const QList<IORecordWithFieldValues> &materials) {
 }
 
 bool Preparation::askMaterials() {
-    const bool isPaused = !m_request.previousRecord.isEmpty() && m_before.Id_Prod == m_entries.product;
     const bool areGiven = m_request.materialSource == modGUI_Uti::MaterialQuestion::Given;
-    const bool orderGoesOn =
-        !m_ofOrder.Id.isEmpty() &&
-        columnTexts({.table = u"TSIO"_s, .fields = u"Id"_s, .where = changedSince(m_request.link, m_ofOrder)})
-            .isEmpty();
-    const auto used =
-        areGiven ? modIO::MaterialLists()
-                 : modIO::MaterialsOf({.machine = machine(),
-                                       .product = m_entries.product,
-                                       .stamp = m_entry.stamp,
-                                       .orderId = m_entry.orderId,
-                                       .source = orderGoesOn  ? QString()
-                                                 : m_isLinked ? m_request.link
-                                                 : isPaused   ? m_before.Id
-                                                              : QString(),
-                                       .isNewProduct = m_request.isNewProduct && !orderGoesOn &&
-                                                       (m_isLinked || m_before.Id_Prod != m_entries.product),
-                                       .orderGoesOn = orderGoesOn,
-                                       .reference = m_request.isGrouper ? QString() : m_request.reference});
-    if (!used) {
-        VarnekLan::ShowMessage(u"DatabaseAway"_s);
-        m_prepared.isUnanswered = true;
-        return false;
-    }
     modFieldsGen::NewValuesRequest fields = fieldsOf({}, {}, {});
     const bool isAsBefore = m_request.deleted && m_request.deleted->tellsWhatIsUsedFor(m_entries.product);
     // Scrap is of pieces that have said it, and what is given or divided was asked about before.
     fields.isConfirmed |=
         m_inherits || !isGood() || areGiven || (isAsBefore && isDivided(m_request.deleted->materials.inputs));
     fields.asksForLots = isGood() && !m_isLinked;
-    fields.isLotOpen = orderGoesOn && m_request.startsOrder && !plansLots(m_request.link);
-    fields.lastPieces = m_lastUse;
+    fields.openLots = m_openLots;
     // Materials that inherit take what was entered for the product.
     modFields::fields() = m_fields;
     modFieldsGen::LoadGenericFields();
     modGUI_Uti::Materials materials;
     const bool isComplete =
-        modGUI_Uti::AskMaterialFields({.stored = isAsBefore ? m_request.deleted->materials : *used,
+        modGUI_Uti::AskMaterialFields({.stored = isAsBefore ? m_request.deleted->materials : m_used,
                                        .machDate = machDate(),
                                        .source = m_request.materialSource,
                                        .inputs = m_request.inputs,

@@ -129,9 +129,9 @@ public:
         if (copied) {
             if (!copied->isEmpty())
                 texts = *copied;
-            ask &= !m_request.isConfirmed || isLotOfOrder(field);
+            ask &= !m_request.isConfirmed;
         }
-        if (const QString lot = isTyped ? QString() : lotSince(field, texts); !lot.isEmpty()) {
+        if (const QString lot = m_request.openLots.value(field.Id); !lot.isEmpty() && !isTyped) {
             texts = QStringList(lot);
             ask = isAsked(field, {});
         }
@@ -200,62 +200,13 @@ private:
         return !lots || lots->rowCount() > 1;
     }
 
-    // The machine has used another lot of the same material since, for other orders. Empty: it has not, or
-    // each order has its own.
-    QString lotSince(const Field &field, const QStringList &former) const {
-        const bool isMaterial = !m_request.ownerBefore.isEmpty();
-        if (m_request.lastPieces.isEmpty() || field.FClass != modFields::Lot || former.value(0).isEmpty() ||
-            (isMaterial && !isOwn(field)))
-            return {};
-        const QString lots =
-            u"z9prfi v ON v.Id2=t.Id JOIN z9prof f ON f.Id=v.Id_Field AND f.Var="_s + sqlText(field.Var);
-        const auto materials = edb().query(
-            u"SELECT t.Id_Prod,t.MachDate FROM z9tsio t JOIN %1 WHERE t.IO=1 AND t.Id2=%2 AND v.Val=%3"_s.arg(
-                lots, sqlText(m_request.lastPieces), sqlText(former.first())) +
-            (isMaterial ? u" AND t.Id_Prod="_s + sqlText(m_request.owner) : QString()));
-        if (!materials || materials->rowCount() == 0)
-            return {};
-        const auto usesUntil = [&](const QString &moment) {
-            constexpr int farEnough = 100; // an order that was started by mistake has used none
-            return u"(SELECT Id,Id2,MachDate FROM z9tsio WHERE %1 AND IO=1 AND Id_Prod IN (%2) "
-                   "ORDER BY MachDate DESC,Id DESC LIMIT %3) t JOIN %4"_s.arg(
-                       machineUntil(m_request.machine, moment), sqlTextList(materials->texts(0)),
-                       QString::number(farEnough), lots);
-        };
-        const QString now = StampOf(m_request.machDate);
-        const auto latest = edb().query(
-            u"SELECT v.Val,r.Id FROM %1 JOIN z9tspr r ON r.Id=t.Id2 WHERE r.QT<>0 OR EXISTS (SELECT 1 FROM "
-            "z9tspr WHERE %2 AND MachDate>=r.MachDate AND PN=r.PN AND QT<>0) ORDER BY t.MachDate DESC,t.Id "
-            "DESC LIMIT 1"_s.arg(usesUntil(now), machineUntil(m_request.machine, now)));
-        const QString lot = latest ? latest->texts(0).value(0) : QString();
-        if (lot.isEmpty() || modFields::comparable({lot}) == modFields::comparable(former) ||
-            (isPlannedFor(m_request.lastPieces, former.first()) &&
-             isPlannedFor(latest->texts(1).first(), lot)))
-            return {};
-        // This order went on with its own one when the other was there already.
-        const auto before = edb().query(u"SELECT 1 FROM %1 WHERE v.Val=%2 LIMIT 1"_s.arg(
-            usesUntil(StampOf(materials->texts(1).first())), sqlText(lot)));
-        return before && before->rowCount() == 0 ? lot : QString();
-    }
-
-    // By the order of these pieces, or for a material of it.
-    static bool isPlannedFor(const QString &pieces, const QString &lot) {
-        const QString order = u"z9tspr r JOIN z9sche s ON s.OrderId=r.PN"_s;
-        const auto planned = edb().query(
-            u"SELECT 1 FROM (SELECT s.Id FROM %1 WHERE r.Id=%2 UNION ALL SELECT i.Id FROM %1 JOIN z9tsio i "
-            "ON i.Id2=s.Id WHERE r.Id=%2) o JOIN z9prfi v ON v.Id2=o.Id WHERE v.Val=%3 LIMIT 1"_s.arg(
-                order, sqlText(pieces), sqlText(lot)));
-        return planned && planned->rowCount() > 0;
-    }
-
     bool isAsked(const Field &field, const QStringList &found) const {
         if (m_request.isPlanned && field.FClass == modFields::Lot)
             return false; // who makes the pieces knows it
-        const bool isOpen = m_request.isLotOpen && field.FClass == modFields::Lot && isOwn(field);
-        const bool isConfirmed = m_request.inherits && m_request.isConfirmed && !found.isEmpty() && !isOpen;
+        const bool isConfirmed = m_request.inherits && m_request.isConfirmed && !found.isEmpty();
         switch (field.Mandat) {
         case IfEmpty:
-            return found.value(0).isEmpty() || isOpen;
+            return found.value(0).isEmpty();
         case Always:
             return !isConfirmed;
         case WithOrderOrOutput:
@@ -286,12 +237,9 @@ private:
         if (field.FType == AutoNumberValue)
             return previous.hasNoNumber() ||
                    (field.Mandat == WithOrderOrOutput && !m_request.skipsOrderFields);
-        return field.Mandat != IfEmpty || (!previous.hasValue() && isLotOfOrder(field));
-    }
-
-    // Whoever planned the order wasn't asked for it.
-    bool isLotOfOrder(const Field &field) const {
-        return m_request.beginsOrder && field.FClass == modFields::Lot;
+        // Whoever planned the order wasn't asked for its lot.
+        const bool isOpen = m_request.beginsOrder && field.FClass == modFields::Lot && !previous.hasValue();
+        return field.Mandat != IfEmpty || isOpen;
     }
 
     const NewValuesRequest &m_request;

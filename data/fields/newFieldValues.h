@@ -3,6 +3,8 @@
 #pragma once
 #include "data/fields/FieldSet.h"
 
+#include <QHash>
+
 #include <functional>
 #include <optional>
 
@@ -23,8 +25,7 @@ struct NewValuesRequest : modFields::FieldsRequest {
     bool beginsOrder = false;      // which is the previous record: nobody was asked for its lot
     QString ownerBefore;           // of a material: the pieces that it had its present values with
     bool asksForLots = false;      // whether a material is of the pieces' new lot, too
-    bool isLotOpen = false;        // of a material: the order doesn't plan it, and asks at each start
-    QString lastPieces;            // of an order that goes on: others may have brought another lot since
+    QHash<QString, QString> openLots; // by field: asked for at each start of an order, with what is proposed
     QString title;                 // of the questions
     QString subject;               // begins them, where several records are asked about in a row
     EnteredValues typed;           // by somebody for this record: they come first

@@ -403,7 +403,7 @@ TEST_F(ViewScheduleTest, APausedOrderGoesOnWithItsLastLot) {
     open();
     mark(u"A"_s);
     press(u"cmdPause"_s);
-    database().run(u"UPDATE z9prfi SET Val='PA-9',Modified='%1' WHERE Id='VA'"_s.arg(hoursFromNow(0.01)));
+    database().run(u"UPDATE z9prfi SET Val='PA-9',Modified='%1' WHERE Id='VA'"_s.arg(hoursFromNow(0)));
     clockwork::step(2000);
     open();
     mark(u"A"_s);
