@@ -491,6 +491,11 @@ TEST_F(ControlTasksTest, AnswersStayUntilSomebodySaysSo) {
     press(u"cmdSearch"_s);
     EXPECT_TRUE(tap(2).contains(u"JKELLER, TWEBER: IM03-FIRST"_s));
     EXPECT_EQ(states(), u"2,2"_s);
+    // Who may not answer it at all is only told so.
+    database().run(u"UPDATE z9caut SET EvM=1;UPDATE z9ctrl SET MachDate='IM0320240101000000'"_s);
+    logOn(u"SHORVAT"_s, 1 << Pers::ApprovesInspections);
+    ASSERT_TRUE(window.ShowIn(u"1"_s, nullptr));
+    EXPECT_EQ(tap(3), texts(u"AutoCtrlNotSt"_s));
 }
 
 // The fields that it needs stand in the task that it belongs to now.
