@@ -120,11 +120,11 @@ static QString emptyText(const ScheSet::Filter &filter) {
         return VarnekLan::GetMessageText(u"OrderHidden"_s, filter.search);
     if (filter.baseline == 0 && isThere(true))
         return filter.search + u": "_s + Scst::StatusText(Scst::Archived);
-    if (filter.withDrafts)
-        return VarnekLan::TranslateText(u"NoOrders"_s);
     const QString live = realTime::startOfLiveRecords();
     if (!filter.activeOnly && filter.status > Scst::Paused && !filter.from.isEmpty() && filter.from < live)
         return VarnekLan::GetMessageText(u"OrdersArchivedBefore"_s, modMain::DateWithMidnight(live));
+    if (filter.withDrafts || (!filter.activeOnly && filter.status != ScheSet::AnyStatus))
+        return VarnekLan::TranslateText(u"NoOrders"_s);
     return filter.to.isEmpty()
                ? VarnekLan::TranslateText(u"NoReleasedOrders"_s)
                : VarnekLan::GetMessageText(u"NoReleasedOrdersUntil"_s, modMain::DateWithMidnight(filter.to));

@@ -64,7 +64,10 @@ void frmViewSchedule::connectEntries() {
         if (!m_isFilling)
             machineChosen();
     });
-    connect(cmbStatus, &ui::Widget::clicked, this, [this] { orderStates::showColour(cmbStatus, cmbLine); });
+    connect(cmbStatus, &ui::Widget::clicked, this, [this] {
+        orderStates::showColour(cmbStatus, cmbLine);
+        showControls();
+    });
     connect(chkCurrentShift, &ui::Widget::clicked, this, [this] { m_orders.grid()->drawCells(); });
     connect(chkMultiselect, &ui::Widget::clicked, this, [this] {
         if (!chkMultiselect->isTicked())
@@ -127,7 +130,7 @@ void frmViewSchedule::lineChosen() {
 
 void frmViewSchedule::machineChosen() {
     m_machine = m_machines.value(cmbMachine->listIndex());
-    showControls(); // the list may still hold orders of the former one
+    showControls();
 }
 
 QString frmViewSchedule::WindowStartStamp() const {

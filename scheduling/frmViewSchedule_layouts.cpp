@@ -3,6 +3,7 @@
 #include "core/common/modCommon.h"
 #include "core/ui/colors.h"
 #include "scheduling/frmViewSchedule.h"
+#include "scheduling/orderStates.h"
 
 using namespace layout;
 
@@ -22,9 +23,11 @@ void frmViewSchedule::showControls() {
     chkHistogram->setVisible(showsChart && !m_isEnlarged);
     // The enlarged list has no room for the plate: there the button that reads it again says so.
     const int alert = modCommon::PresentColor(modCommon::YELLOW);
-    const bool isOfOthers =
-        m_orders.grid()->rows() > 0 && (m_listed.machine != m_machine || m_listed.line != m_line);
-    const bool isOld = m_isOutOfDate || isOfOthers;
+    ScheSet::Filter chosen = m_listed;
+    chosen.machine = m_machine;
+    chosen.line = m_line;
+    orderStates::limit(chosen, orderStates::chosen(cmbStatus));
+    const bool isOld = m_isOutOfDate || (m_orders.grid()->rows() > 0 && chosen != m_listed);
     lblRefresh->setVisible(isOld && !m_isEnlarged && !m_periods);
     lblRefresh->setBackColor(alert);
     modGUI_Uti::SetContrastForeColor(lblRefresh);

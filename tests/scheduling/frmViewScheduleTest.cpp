@@ -106,15 +106,17 @@ TEST_F(ViewScheduleTest, AnEmptyListIsOutOfDateToo) {
     EXPECT_TRUE(control(u"lblRefresh"_s).visible());
 }
 
-// Until somebody searches, the orders are those of the machine before.
-TEST_F(ViewScheduleTest, SaysThatItShowsAnotherMachineThanTheChosenOne) {
+// Until somebody searches, the orders are those of the machine or the status before.
+TEST_F(ViewScheduleTest, SaysThatItShowsOthersThanTheChosenOrders) {
     addOrder(u"A"_s, u"IM03"_s, {Scst::Working});
     open(u"IM03"_s);
-    auto &machines = control<ui::ComboBox>(u"cmbMachine"_s);
-    const int shown = machines.listIndex();
-    for (const int chosen : {0, shown}) {
-        machines.setListIndex(chosen);
-        EXPECT_EQ(control(u"lblRefresh"_s).visible(), chosen != shown);
+    for (const QString &name : {u"cmbMachine"_s, u"cmbStatus"_s}) {
+        auto &choices = control<ui::ComboBox>(name);
+        const int shown = choices.listIndex();
+        for (const int chosen : {0, shown}) {
+            choices.setListIndex(chosen);
+            EXPECT_EQ(control(u"lblRefresh"_s).visible(), chosen != shown);
+        }
     }
 }
 
@@ -188,8 +190,11 @@ TEST_F(ViewScheduleTest, SaysThatOtherFiltersHideAnOrder) {
     EXPECT_EQ(searchFor(u"NA-10"_s), u"NA-10: Archived"_s);
     control<ui::TextBox>(u"txtDateTo"_s).setText({});
     EXPECT_EQ(searchFor({}), VarnekLan::TranslateText(u"NoReleasedOrders"_s));
+    auto &states = control<ui::ComboBox>(u"cmbStatus"_s);
+    orderStates::choose(&states, Scst::Ended);
+    EXPECT_EQ(searchFor({}), VarnekLan::TranslateText(u"NoOrders"_s)) << "released ones weren't asked for";
     control<ui::TextBox>(u"txtDateFrom"_s).setText(u"01/01/2020"_s);
-    control<ui::ComboBox>(u"cmbStatus"_s).setListIndex(0);
+    states.setListIndex(0);
     EXPECT_TRUE(searchFor({}).contains(u"archived"_s)) << searchFor({}).toStdString();
 }
 
