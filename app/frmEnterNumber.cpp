@@ -12,6 +12,7 @@
 #include <QApplication>
 #include <QEventLoop>
 #include <QFontMetrics>
+#include <QTimer>
 
 using namespace Qt::StringLiterals;
 using namespace VarnekUtiCommon;
@@ -246,11 +247,15 @@ void frmEnterNumber::giveUp(const ui::Form *window) {
 }
 
 void frmEnterNumber::whenFree(const std::function<void()> &act) {
-    if (!visible())
-        return act();
-    connect(
-        this, &frmEnterNumber::useEnded, this, [this, act] { whenFree(act); },
-        Qt::ConnectionType(Qt::QueuedConnection | Qt::SingleShotConnection));
+    constexpr int pause = 500; // milliseconds
+    const auto again = [this, act] { whenFree(act); };
+    if (visible())
+        connect(this, &frmEnterNumber::useEnded, this, again,
+                Qt::ConnectionType(Qt::QueuedConnection | Qt::SingleShotConnection));
+    else if (program().language.MessageBoxOpen)
+        QTimer::singleShot(pause, this, again);
+    else
+        act();
 }
 
 void frmEnterNumber::plugIn() {

@@ -89,7 +89,7 @@ public:
     // Asks for a value and waits for it.
     EntryAnswer InputForm(const EntryQuestion &question);
 
-    // Whoever types goes on: at once, or when the keypad is closed.
+    // Whoever types, or reads a question, goes on: at once, or when that is done.
     void whenFree(const std::function<void()> &act);
 
     // From now on user-defined fields are asked for here. Once at the start of the program.

@@ -254,16 +254,6 @@ void EndProgram() {
     QCoreApplication::exit();
 }
 
-// Whoever types, or reads a question, goes on.
-static void showAfterwards(const std::function<void()> &show) {
-    the<frmEnterNumber>().whenFree([show] {
-        constexpr int pause = 500; // milliseconds
-        if (!program().language.MessageBoxOpen)
-            return show();
-        QTimer::singleShot(pause, &the<frmEnterNumber>(), [show] { showAfterwards(show); });
-    });
-}
-
 // What the link and others' messages ask of the windows.
 static void connectTerminal() {
     VarnekCom::link.handleReceived = &VarnekDev::HandleReceivedMessage;
@@ -275,7 +265,7 @@ static void connectTerminal() {
                         key, arguments, {.seconds = seconds, .showProgress = progress, .holdsCaller = false});
                 };
                 // Nobody has to know at once that an order has ended.
-                key == u"ScheFin" ? showAfterwards(show) : show();
+                key == u"ScheFin" ? the<frmEnterNumber>().whenFree(show) : show();
             },
         .showProgress =
             [](double part) {
