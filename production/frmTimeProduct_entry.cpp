@@ -26,8 +26,7 @@ void frmTimeProduct::connectEntries() {
     ConnectEntry(txtPN, u"ProductionOrder"_s, {.type = TextValue});
     ConnectEntry(txtTime, u"lblTime"_s, {.type = TimeWithSecondsValue});
     m_entries.boxes = {txtProductId, txtPN, txtTime, txtQ(0), txtQ(1), txtQ(2)};
-    constexpr int longestOrder = 25;
-    txtPN->setMaxLength(longestOrder);
+    txtPN->setMaxLength(longestOrderNumber);
     for (ui::TextBox *quantity : txtQ) {
         connect(quantity, &ui::Widget::clicked, this, [this, quantity] {
             modGUI_Uti::ShowInputKeyboard(quantity, {.type = NumberValue,

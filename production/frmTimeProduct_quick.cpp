@@ -150,21 +150,9 @@ bool frmTimeProduct::askOrder(QString &orderId, const QString &stamp, bool asks)
                           program().options->RequireOrderOnResults;
     if (!asks || !isNeeded)
         return true;
-    const QString title = VarnekLan::TranslateText(u"ProductionOrder"_s);
-    const EntryAnswer answer =
-        the<frmEnterNumber>().InputForm({.prompt = title,
-                                         .title = title,
-                                         .type = TextValue,
-                                         .mandatory = program().options->RequireOrderOnResults,
-                                         .maxLength = txtPN->maxLength(),
-                                         .proposal = orderId});
-    if (answer.cancelled || RefusesOrderNumber(answer.text))
-        return false;
-    orderId = answer.text.trimmed();
-    if (orderId.size() <= txtPN->maxLength())
-        return true;
-    VarnekLan::ShowMessage(u"FieldTooLong"_s, QString::number(txtPN->maxLength()));
-    return false;
+    const std::optional<QString> asked = AskOrder(place(), orderId);
+    orderId = asked.value_or(orderId);
+    return asked.has_value();
 }
 
 void frmTimeProduct::tellNotWorking(const QString &orderId) {

@@ -68,6 +68,23 @@ bool RefusesOrderNumber(const QString &orderId) {
     return true;
 }
 
+std::optional<QString> AskOrder(const ProductionPlace &place, const QString &proposal) {
+    if (!modFieldsGen::keypad)
+        return proposal;
+    const QString title = VarnekLan::TranslateText(u"ProductionOrder"_s);
+    const bool isNeeded = program().options->RequireOrderOnResults;
+    const auto answer = modFieldsGen::keypad(
+        {.prompt = isNeeded || place.needsOrder() ? title : VarnekLan::TranslateText(u"OrderMayBeEmpty"_s),
+         .title = title,
+         .type = VarnekUtiCommon::TextValue,
+         .proposal = proposal,
+         .maxLength = longestOrderNumber,
+         .mandatory = isNeeded});
+    if (!answer || RefusesOrderNumber(answer->value(0)))
+        return {};
+    return answer->value(0).trimmed();
+}
+
 void tellNotSaved(const QString &what, const QString &detail, const QString &reason) {
     const QString name = VarnekLan::TranslateText(what).toLower();
     if (detail.isEmpty())

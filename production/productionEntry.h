@@ -123,6 +123,9 @@ QString TimeUsageForStandards(const QString &machine, const QString &stamp);
 // An order number must not hold the characters that messages are made of. True: it does, and the person was
 // told.
 bool RefusesOrderNumber(const QString &orderId);
+constexpr int longestOrderNumber = 25;
+// For which order something is made. Nothing: the person has left.
+std::optional<QString> AskOrder(const ProductionPlace &place, const QString &proposal);
 // The database did not tell what decides about a record.
 void tellNoAnswer(const RunTimeError &failure);
 // "3": what could not be saved. detail: which of several.

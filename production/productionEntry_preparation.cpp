@@ -91,7 +91,6 @@ private:
 
     bool mayRecord();
     bool settleOrder();
-    void askOrder();
     bool mayRecordThen() const;
     bool calculate();
     bool settlePredecessor();
@@ -149,26 +148,6 @@ bool Preparation::mayRecord() {
     return false;
 }
 
-// For which order the machine makes its next product.
-void Preparation::askOrder() {
-    if (!m_request.isNewProduct || m_request.isGrouper || m_request.keepsOrder || !modFieldsGen::keypad)
-        return;
-    const QString title = VarnekLan::TranslateText(u"ProductionOrder"_s);
-    constexpr int longestOrder = 25;
-    const bool isNeeded = program().options->RequireOrderOnResults;
-    const QString prompt =
-        isNeeded || m_place.needsOrder() ? title : VarnekLan::TranslateText(u"OrderMayBeEmpty"_s);
-    const auto answer = modFieldsGen::keypad({.prompt = prompt,
-                                              .title = title,
-                                              .type = VarnekUtiCommon::TextValue,
-                                              .proposal = m_prepared.orderId,
-                                              .maxLength = longestOrder,
-                                              .mandatory = isNeeded});
-    m_prepared.cancelled = !answer || RefusesOrderNumber(answer->value(0));
-    if (answer)
-        m_prepared.orderId = answer->value(0).trimmed();
-}
-
 bool Preparation::settleOrder() {
     QString &orderId = m_prepared.orderId;
     // Of this very second: others may have corrected an earlier one while the person was asked something.
@@ -199,8 +178,12 @@ bool Preparation::settleOrder() {
             m_prepared.cancelled = answer == VarnekLan::Cancel;
         }
     }
-    if (!m_prepared.cancelled && (isForOthers || program().options->RequireOrderOnResults))
-        askOrder();
+    const bool mayBeOther = m_request.isNewProduct && !m_request.isGrouper && !m_request.keepsOrder;
+    if (!m_prepared.cancelled && mayBeOther && (isForOthers || program().options->RequireOrderOnResults)) {
+        const std::optional<QString> asked = AskOrder(m_place, orderId);
+        m_prepared.cancelled = !asked;
+        orderId = asked.value_or(orderId);
+    }
     m_entry.orderId = m_request.isGrouper ? QString() : orderId;
     const bool worksHere = !expected.since.isEmpty() && expected.OrderId == m_entry.orderId;
     if (!m_prepared.cancelled && !m_request.keepsOrder && !worksHere)
