@@ -164,7 +164,7 @@ void frmTimeProduct::connectControls() {
 
     connect(chkMultiselect, &ui::Widget::clicked, this, [this] {
         if (!chkMultiselect->isTicked())
-            unselectRows();
+            startAnew();
     });
     connect(&m_fields, &FieldsPanel::buttonPressed, this,
             [this] { m_fields.RunFieldButton(StrId_Process, StrDateTime); });

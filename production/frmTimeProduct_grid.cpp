@@ -128,6 +128,7 @@ void frmTimeProduct::endSelection() {
 }
 
 void frmTimeProduct::startAnew() {
+    m_entries.remember(); // what was typed was for those records
     unselectRows();
     ClearQuantities();
 }
@@ -194,13 +195,7 @@ void frmTimeProduct::rowPressed(int row, int col, int shift) {
             EnableEntryBoxes(true);
             m_fields.SetFieldsPanelEnabled(true, true);
         } else if (selected.isEmpty()) {
-            SetTimeBox();
-            for (ui::TextBox *quantity : txtQ)
-                quantity->setText({});
-            m_entries.remember();
-            EnableEntryBoxes(true);
-            mshProducts->setRow(0);
-            followMachine();
+            startAnew();
         } else {
             if (listed(row).Id_Prod != txtProductId->text()) {
                 txtProductId->setText({});

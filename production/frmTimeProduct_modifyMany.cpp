@@ -148,7 +148,6 @@ void frmTimeProduct::modifyMany(const QList<ListedProduction> &records) {
     }
     if (!firstChanged.isEmpty()) {
         tellChanged(firstChanged);
-        m_entries.remember(); // it is stored
         startAnew();
     }
     if (saved == records.size())

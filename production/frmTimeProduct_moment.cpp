@@ -120,7 +120,10 @@ void frmTimeProduct::showMaking(const Making &making) {
     if (m_showsPaused || m_deleted || (!marked.isEmpty() && (m_hasChosen || !making.hasLeft)))
         return;
     if (!marked.isEmpty())
-        m_entries.keepTyped([this] { startAnew(); });
+        m_entries.keepTyped([this] {
+            unselectRows();
+            ClearQuantities();
+        });
     const ScopedValue filling(BolFilling, true);
     const bool isTyped = ShownTexts::isTyped(txtProductId);
     if (!isTyped)

@@ -452,6 +452,24 @@ TEST_F(MomentTest, WhoMayNotTypeQuantitiesIsNotAskedAboutNone) {
     EXPECT_EQ(own(), u"BOX100\tX-1\t0"_s) << told.join(u'|').toStdString();
 }
 
+// Else "Insert" would record the former record's pieces once more.
+TEST_F(MomentTest, WhoChoosesNoRecordAnyMoreBeginsAnew) {
+    recordGood(u"5"_s);
+    press(u"cmdEditProd"_s);
+    window.showModeless();
+    auto &several = control<ui::CheckBox>(u"chkMultiselect"_s);
+    const auto choose = [&] { hand::click(grid(), grid().cellRect(lastRow(), 1).center()); };
+    for (const auto &leave :
+         std::initializer_list<std::function<void()>>{choose, [&] { hand::click(several); }}) {
+        several.setValue(ui::CheckTicked);
+        choose();
+        enter(u"txtPN"_s, u"X-1"_s);
+        leave();
+        EXPECT_TRUE(willShow(u"BOX100 %1 0"_s.arg(orderId))) << entries().toStdString();
+        EXPECT_FALSE(control(u"cmdModify"_s).enabled());
+    }
+}
+
 // "Modify" and "Delete" would not mean the row that still looked chosen.
 TEST_F(MomentTest, WhoLeavesTheQuantityHasNoRecordChosen) {
     recordGood(u"5"_s);
