@@ -261,8 +261,12 @@ static void connectTerminal() {
         .showMessage =
             [](const QString &key, int seconds, bool progress, const QStringList &arguments) {
                 const auto show = [=] {
+                    ui::Form *screen = activeScreen();
+                    const bool isTyping = screen && dynamic_cast<ui::TextBox *>(screen->activeControl());
                     the<frmMessage>().ShowMessage(
                         key, arguments, {.seconds = seconds, .showProgress = progress, .holdsCaller = false});
+                    if (isTyping)
+                        screen->activateWindow(); // nobody has asked for the notice
                 };
                 // Nobody has to know at once that an order has ended.
                 key == u"ScheFin" ? the<frmEnterNumber>().whenFree(show) : show();

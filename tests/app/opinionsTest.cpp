@@ -69,6 +69,7 @@ TEST_F(AlertCommentTest, WhoeverTypesHearsAfterwardsThatAnOrderHasEnded) {
     auto &keypad = the<frmEnterNumber>();
     ui::Form owner;
     ui::TextBox box(&owner);
+    box.setName(u"txtQ"_s);
     owner.showModeless();
     keypad.ShowIt(&box, {});
     EXPECT_TRUE(VarnekDev::HandleReceivedMessage({u"1"_s, u"CENTRAL"_s, u"[XE]|A-10|50|0|0"_s, {}}));
@@ -77,4 +78,5 @@ TEST_F(AlertCommentTest, WhoeverTypesHearsAfterwardsThatAnOrderHasEnded) {
     EXPECT_FALSE(hand::waitUntil([] { return the<frmMessage>().visible(); }, 100));
     program().language.MessageBoxOpen = false;
     EXPECT_TRUE(hand::waitUntil([] { return the<frmMessage>().visible(); }));
+    EXPECT_TRUE(hand::waitUntil([&] { return owner.isActiveWindow(); })) << "or goes on typing in the box";
 }
