@@ -235,7 +235,7 @@ private:
     struct Deleted {
         ListedProduction record;
         FieldSet fields;
-        std::optional<modIO::DeletedProduction> asRecorded; // of good pieces
+        std::optional<modIO::DeletedProduction> asRecorded;
         bool isReplaced = false; // as the person has said
         FieldAnswers fieldsFor(const QString &product) const;
     };

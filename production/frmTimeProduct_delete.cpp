@@ -38,8 +38,7 @@ void frmTimeProduct::deleteSelected() {
     const std::optional<Making> making = followMachineNow();
     if (!making)
         return;
-    // Scrap and rework is of the good pieces before it.
-    if (records.size() == 1 && deleted.record.prodType == modMain::GoodProduct)
+    if (records.size() == 1)
         deleted.asRecorded = modIO::ReadBeforeDeletion(deleted.record);
     const QString newest = listed(mshProducts->rows() - 1).Id;
     RecordRights rights(place());

@@ -351,7 +351,11 @@ protected:
         const bool changesNothing = step.startsWith(u"lot") ? !areGood : std::ranges::all_of(chosen, isIt);
         if (step.endsWith(u"two") && changesNothing)
             return;
+        if (step == u"typed again" && (made.count == 0 || !made.formerLot.isEmpty() || made.lot.isEmpty()))
+            return;
         select(chosen);
+        if (step == u"typed again")
+            return typeAgain(made, count);
         if (step == u"time") {
             const QString stamp = VarnekUtiCommon::StampAfter(made.stamp, below(300) - 200);
             const bool isFree = std::ranges::find(model, stamp, &Made::stamp) == model.end();
@@ -385,6 +389,15 @@ protected:
             model.removeIf([id = made.id](const Made &one) { return one.id == id; });
         std::ranges::sort(model, &Made::isBefore);
     }
+    // As people do who may not change a quantity. It stays what it was.
+    void typeAgain(Made &made, double count) {
+        press(u"cmdDelete"_s);
+        write(u"txtQ"_s, QString::number(made.count = count), 0);
+        willType(QStringList(3)); // what is proposed
+        press(u"cmdInsert"_s);
+        watch.stop();
+        made.id = rows(u"SELECT Id FROM z9tspr WHERE MachDate='IM04%1'"_s.arg(made.stamp));
+    }
     std::string history() const {
         return (done.join(u", "_s) + u'\n' + told.join(u'|').right(500)).toStdString();
     }
@@ -403,7 +416,7 @@ TEST_F(RandomLotsTest, CorrectedPiecesAreAsIfRecordedSoAtOnce) {
     const QStringList records = u"good,good,good,scrap,rework,counted,change"_s.split(u',');
     const QStringList corrections =
         u"lot,time,lot of two,colour,weight,quantity,product,product,granulate,lot and product,deletion,"
-        "product of two,another lot,entered anew,entered before"_s.split(u',');
+        "product of two,another lot,entered anew,entered before,typed again"_s.split(u',');
     for (int i = 0; i < 40 && !HasFailure(); ++i) {
         clockwork::step((2 + below(60)) * 1000);
         const QString step = model.isEmpty() ? u"good"_s : oneOf(records + corrections);
