@@ -100,6 +100,11 @@ protected:
             for (qsizetype i = 0; i < quantities.size() && kind > 7 && kind < 11; ++i)
                 write(u"txtQ"_s, quantities[i], int(i));
             press(kind == 10 ? u"cmdDelete"_s : u"cmdModify"_s);
+            if (kind == 10 && below(2) == 0) { // to enter it again
+                for (qsizetype i = 0; i < quantities.size(); ++i)
+                    write(u"txtQ"_s, quantities[i], int(i));
+                press(u"cmdInsert"_s);
+            }
             several.setValue(ui::CheckClear);
         }
         watch.stop();
