@@ -127,23 +127,20 @@ QList<int> frmSchedule::rowsToPlan() const {
 // Whatever waits for a chosen order, also through others, has to begin later when that one ends later.
 QList<int> frmSchedule::rowsBehind() const {
     QStringList before = m_orders.markedOrders();
-    QSet<QString> behind;
+    QList<int> rows;
     for (qsizetype i = 0; i < before.size(); ++i) {
         for (const QString &order : m_orders.successorsOf(before[i])) {
-            behind.insert(order);
+            if (const int row = m_orders.rowOf(order); !rows.contains(row))
+                rows << row;
             if (!before.contains(order))
                 before << order;
         }
     }
-    QList<int> rows;
-    for (const QString &id : std::as_const(behind)) {
-        const int row = m_orders.rowOf(id);
+    rows.removeIf([this](int row) {
         const sche &order = m_orders.order(row);
-        if (order.Status <= Scst::Scheduled && !order.Id_Mach().isEmpty() &&
-            order.TakenSince() < order.TakenUntil() && !IsRowLockedForUser(row))
-            rows << row;
-    }
-    std::ranges::sort(rows);
+        return order.Status > Scst::Scheduled || order.Id_Mach().isEmpty() ||
+               order.TakenSince() >= order.TakenUntil() || IsRowLockedForUser(row);
+    });
     return rows;
 }
 

@@ -84,6 +84,58 @@ TEST(AutoPlanner, LinksBindStartsOrEnds) {
     EXPECT_EQ(planFor(Scsc::FinishToFinish, u"A"_s), "A 10-30, A 30-35") << "one after the other";
 }
 
+// Whatever the tasks are: nothing lies over anything else, and all links hold. What has a place moves only
+// when something that it waits for has come too close.
+TEST(AutoPlanner, AnyPlanIsPossible) {
+    QRandomGenerator random(7);
+    const auto any = [&](int most) { return qint64(random.bounded(most)); };
+    for (int round = 0; round < 300; ++round) {
+        QHash<QString, AutoPlanner::MachineTimes> times;
+        for (const QString &machine : {u"A"_s, u"B"_s}) {
+            const qint64 closed = any(90), taken = any(90);
+            times[machine] = {.closed = {{closed, closed + any(20)}},
+                              .taken = {{taken, taken + 1 + any(20)}}};
+        }
+        QList<AutoPlanner::Task> tasks;
+        for (int i = 0; i < 6; ++i) {
+            tasks << task({{any(2) ? u"A"_s : u"B"_s, 1 + any(20)}}, any(60));
+            if (const qint64 start = 20 * i; any(3) == 0) // they don't lie over each other
+                tasks.last().present = {start, start + 1 + any(20)};
+            for (int other = 0; other < i; ++other) {
+                if (any(4) == 0)
+                    tasks.last().predecessors << AutoPlanner::Predecessor{other, int(any(4))};
+            }
+        }
+        AutoPlanner planner(5, times, tasks);
+        while (planner.possibilities().size() < 10 && planner.findNext()) {
+        }
+        for (const AutoPlanner::Possibility &plan : planner.possibilities()) {
+            for (int i = 0; i < int(tasks.size()); ++i) {
+                const AutoPlanner::Placed &placed = plan.tasks[i];
+                const bool stays = tasks[i].hasPlace() && placed.start == tasks[i].present.start;
+                bool isFree = true, isBound = false;
+                for (int other = 0; other < int(tasks.size()); ++other)
+                    isFree &= other == i || plan.tasks[other].machine != placed.machine ||
+                              !plan.tasks[other].meets(placed);
+                for (const AutoPlanner::Period &taken : std::as_const(times[placed.machine].taken))
+                    isFree &= stays || !taken.meets(placed);
+                for (const auto &[other, link] : std::as_const(tasks[i].predecessors)) {
+                    const bool begins = link == Scsc::StartToStart || link == Scsc::StartToFinish;
+                    const bool ends = link == Scsc::FinishToFinish || link == Scsc::StartToFinish;
+                    const qint64 moment = begins ? plan.tasks[other].start : plan.tasks[other].end;
+                    EXPECT_LE(moment, ends ? placed.end : placed.start) << round;
+                    isBound |= moment > (ends ? tasks[i].present.end : tasks[i].present.start);
+                }
+                for (const int other : AutoPlanner::awaitedBy(tasks, i))
+                    isBound |= plan.tasks[other].machine == placed.machine &&
+                               plan.tasks[other].meets(tasks[i].present);
+                EXPECT_TRUE(isFree) << round;
+                EXPECT_TRUE(stays || isBound || !tasks[i].hasPlace()) << round;
+            }
+        }
+    }
+}
+
 TEST(AutoPlanner, ChoosesByThreeFigures) {
     const auto plan = [](qint64 late, qint64 end, qint64 moved) {
         return AutoPlanner::Possibility{
