@@ -345,13 +345,16 @@ void frmAutoCont::closeBoxPressed() {
     goBack();
 }
 
-// Callipers and scales type into the value, and go on after a break. Who reads an answered task begins with
-// the first one.
+// Callipers and scales type into the value, and go on after a break. What is answered changes only when
+// somebody presses a value there.
 void frmAutoCont::focusFirstEntry() {
     const int row = rowOf(m_fieldsOf);
     if (m_view == ListView || row < 1 || !m_fields.IsFieldsPanelVisible())
         return Window::focusFirstEntry();
-    m_fields.EnterField(listed(row).control.IsAnswered() ? 0 : m_fields.firstEmptyField());
+    const bool isAnswered = listed(row).control.IsAnswered();
+    m_fields.EnterField(isAnswered ? 0 : m_fields.firstEmptyField());
+    if (isAnswered)
+        setFocus();
 }
 
 // --- Views

@@ -309,6 +309,8 @@ void frmAutoCont::settle(const Change &change, const Changed &changed) {
     FillTaskCards();
     PaintGrids();
     fitRows();
+    if (stepsOn && !changed.isRefused)
+        focusFirstEntry();
 }
 
 // --- Answers

@@ -228,7 +228,7 @@ void frmAutoCont::showAgain(QString control) {
     search();
     if (const int row = rowOf(control); row > 0) {
         SelectTaskRow(row);
-        if (m_view != ListView && m_fields.IsFieldsPanelVisible())
+        if (m_view != ListView && m_fields.IsFieldsPanelVisible() && !listed(row).control.IsAnswered())
             m_fields.EnterField(field);
     }
     ui::tellContentReplaced();

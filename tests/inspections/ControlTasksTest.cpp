@@ -97,6 +97,25 @@ TEST_F(ControlTasksTest, ACardIsAnsweredOnceItsValuesAreThere) {
     EXPECT_EQ(rows(u"SELECT CONCAT(Status,Ended,Id_Perf) FROM z9ctrl WHERE Id='1'"_s), u"0"_s);
 }
 
+// Until somebody presses a value there: what comes next was weighed for another one.
+TEST_F(ControlTasksTest, ScalesChangeNoAnswer) {
+    database().run(u"DELETE FROM z9cauf WHERE Var<>'BORE'"_s);
+    open(1);
+    const auto hasFocus = [this] { return window.activeControl() == &control<ui::TextBox>(u"txtF"_s); };
+    enter(u"25"_s);
+    answer(1);
+    EXPECT_TRUE(hasFocus()) << "of the next one";
+    enter(u"25"_s);
+    answer(1);
+    EXPECT_FALSE(hasFocus()) << "it was the last one";
+    press(u"cmdUp"_s);
+    EXPECT_FALSE(hasFocus());
+    answer(1);
+    press(u"cmdUp"_s);
+    EXPECT_EQ(states(), u"0,1"_s);
+    EXPECT_TRUE(hasFocus()) << "it is to do again";
+}
+
 // Without its values nobody knows what is missing.
 TEST_F(ControlTasksTest, NothingIsSignedWhileItsValuesCannotBeRead) {
     database().run(u"RENAME TABLE z9ctfi TO away"_s);
