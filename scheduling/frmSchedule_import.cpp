@@ -34,9 +34,15 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-void tellFaults(const QStringList &faults) {
+// All of it at once. Whoever leaves a question or stops may not know what is missing.
+void tellOutcome(qsizetype done, qsizetype all, const QStringList &faults, QStringList notes = {}) {
+    if (done < all)
+        notes.prepend(VarnekLan::GetMessageText(u"ImportEndedEarly"_s, QString::number(all - done),
+                                                QString::number(all)));
     if (!faults.isEmpty())
-        VarnekLan::ShowMessage(u"IncorrectImportData"_s, faults.join(u"\r\n"_s));
+        notes << VarnekLan::GetMessageText(u"IncorrectImportData"_s, faults.join(u'\n'));
+    if (!notes.isEmpty())
+        VarnekLan::ShowMessage(u"ImportNotes"_s, notes.join(u"\n\n"_s));
 }
 
 // What was done until the server was lost stays.
@@ -46,12 +52,6 @@ void noteFailure(QStringList &faults, const std::function<void()> &work) {
     } catch (const RunTimeError &failure) {
         faults << QString::fromUtf8(failure.what());
     }
-}
-
-// Whoever leaves a question or stops may not know what is missing.
-void tellRest(qsizetype done, qsizetype all) {
-    if (done < all)
-        VarnekLan::ShowMessage(u"ImportEndedEarly"_s, QString::number(all - done), QString::number(all));
 }
 
 QString ask(const QString &title, int type, const QString &proposal, const QStringList &choices = {}) {
@@ -234,8 +234,7 @@ bool frmSchedule::ImportFromClipboard(bool asks) {
                 break;
         }
     }
-    tellRest(i, lines.size());
-    tellFaults(faults);
+    tellOutcome(i, lines.size(), faults);
     return !m_pending.isEmpty();
 }
 
@@ -272,8 +271,7 @@ public:
     bool take(const QString &text, const QString &place, QStringList &faults); // false: the planner stops
     void removeMissing();
     void link(QStringList &faults);
-    void tellMissingStandards() const;
-    void tellSurprises() const;
+    QStringList notes() const; // what the planner may not expect
 
 private:
     // The orders of one number.
@@ -322,7 +320,7 @@ void frmSchedule::ImportCsvFile(const QString &path) {
     const int answer = VarnekLan::ShowMessage(u"ScheAllowsDuplication"_s);
     if (answer == VarnekLan::Cancel || rows.isEmpty())
         return;
-    QStringList faults;
+    QStringList faults, notes;
     qsizetype i = 0;
     {
         const Importing importing(*this);
@@ -344,13 +342,11 @@ void frmSchedule::ImportCsvFile(const QString &path) {
         if (file) {
             noteFailure(faults, [&] {
                 file->link(faults);
-                file->tellMissingStandards();
-                file->tellSurprises();
+                notes = file->notes();
             });
         }
     }
-    tellRest(i, rows.size());
-    tellFaults(faults);
+    tellOutcome(i, rows.size(), faults, notes);
 }
 
 static bool changes(const ImportedOrder &row, const sche &order) {
@@ -654,23 +650,19 @@ void frmSchedule::FileImport::checkStandard(const sche &order, const sche &forme
         m_hasStandard[machine][order.Id_Prod] = modMain::MayMake(machine, order.Id_Prod, order.PlannedDate());
 }
 
-void frmSchedule::FileImport::tellMissingStandards() const {
+QStringList frmSchedule::FileImport::notes() const {
     QStringList all;
     for (const auto &[machine, products] : m_hasStandard.asKeyValueRange()) {
         if (const QStringList missing = products.keys(false); !missing.isEmpty())
             all << VarnekLan::GetMessageText(u"ProductHasNoStandard"_s,
                                              VarnekLan::FirstNames(missing).replace(u'\n', u", "_s), machine);
     }
-    if (!all.isEmpty())
-        VarnekLan::ShowMessage(u"79"_s, all.size() == 1 ? all.first() : VarnekLan::FirstNames(all));
-}
-
-void frmSchedule::FileImport::tellSurprises() const {
     if (!m_undone.isEmpty())
-        VarnekLan::ShowMessage(u"FileUndoesChanges"_s, VarnekLan::FirstNames(m_undone));
+        all << VarnekLan::GetMessageText(u"FileUndoesChanges"_s, VarnekLan::FirstNames(m_undone));
     if (!m_unread.isEmpty())
-        VarnekLan::ShowMessage(u"22"_s, VarnekLan::FirstNames(m_unread),
-                               modMain::valueTypeName(VarnekUtiCommon::TimeWithSecondsValue));
+        all << VarnekLan::GetMessageText(u"22"_s, VarnekLan::FirstNames(m_unread),
+                                         modMain::valueTypeName(VarnekUtiCommon::TimeWithSecondsValue));
+    return all;
 }
 
 // Nothing: there is none any more.

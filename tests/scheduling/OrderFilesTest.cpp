@@ -194,7 +194,8 @@ TEST_F(OrderFilesTest, WhatOthersHaveChangedSinceStaysAndIsNamed) {
     importPlan();
     EXPECT_EQ(database().run(u"SELECT Target FROM z9sche WHERE Id IN ('a','d') ORDER BY Id"_s), u"30\n7\n"_s);
     EXPECT_EQ(messages.texts.filter(u"GROß高-10"_s).size(), 1) << messages.texts.join(u'|').toStdString();
-    EXPECT_TRUE(messages.texts.contains(VarnekLan::GetMessageText(u"FileUndoesChanges"_s, u"WO-7-10"_s)));
+    EXPECT_EQ(messages.texts.filter(VarnekLan::GetMessageText(u"FileUndoesChanges"_s, u"WO-7-10"_s)).size(),
+              1);
 }
 
 // Who changes the same file each morning has not undone anything.
@@ -444,7 +445,7 @@ TEST_F(OrderFilesTest, PartsChangeBesideOneThatRuns) {
               u"30\n40.5\n"_s)
         << messages.texts.join(u'|').toStdString();
     // They come back, too, and others are added.
-    database().run(u"DELETE FROM z9sche WHERE Id='a'"_s);
+    database().run(u"DELETE FROM z9sche WHERE Id='a';DELETE FROM z9prof"_s);
     changeFile([](QString &text) { text += ownRow(u"X-1"_s).join(u';').replace(u";30;"_s, u";50;"_s); });
     importPlan();
     EXPECT_EQ(database().run(u"SELECT Target FROM z9sche WHERE OrderId='X-1' ORDER BY 1"_s),
