@@ -226,8 +226,6 @@ private:
     modGUI_Uti::ScheduleSelection m_selection;
     PendingChanges m_pending;
     QHash<QString, QString> m_endsOfBars; // those of the orders, by id and what the bar showed
-    // Machine, product and cycle of rows where the cycle is the former machine's; people import a file again.
-    QHash<QString, std::tuple<QString, QString, float, float>> m_formerCycles;
     QHash<QString, sche> m_imported; // as files have given them
 
     QStringList m_lines; // ids, by the positions in the choices; the first stands for all

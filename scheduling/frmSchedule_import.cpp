@@ -29,6 +29,7 @@
 #include "scheduling/scheduleTimes.h"
 
 #include <QCoreApplication>
+#include <QSettings>
 
 using namespace Qt::StringLiterals;
 
@@ -288,7 +289,7 @@ private:
     bool isThere(const QString &id) const;
     sche::Row originalOf(const QString &id) const;
     void followMachine(ImportedOrder &row) const;
-    void takeStandard(ImportedOrder &row) const;
+    void takeStandard(ImportedOrder &row);
     void checkStandard(const sche &order, const sche &former);
     std::optional<sche> takePlace(Former &former, const ImportedOrder &row) const;
     bool import(ImportedOrder &row, const std::optional<sche> &replaced);
@@ -308,6 +309,9 @@ private:
     QHash<QString, QString> m_newIds;                 // by the keys of the file
     QMap<QString, QMap<QString, bool>> m_hasStandard; // by machine and product
     QList<ImportedOrder> m_linked;
+    // Machine, product and cycle of rows where the cycle is the former machine's. People import a file again,
+    // also tomorrow.
+    QSettings m_formerCycles{VarnecPDB::PdbFolder() + u"/FormerCycles.ini"_s, QSettings::IniFormat};
     QStringList m_unread; // times that nobody understands
     QStringList m_undone; // orders that the planner has changed since the list was exported
     bool m_isReadable = true;
@@ -629,17 +633,22 @@ static void takeUntold(const sche &former, ImportedOrder &row) {
 }
 
 // The cycle in the list is that of the former machine and product, unless somebody has changed it, too.
-void frmSchedule::FileImport::takeStandard(ImportedOrder &row) const {
+void frmSchedule::FileImport::takeStandard(ImportedOrder &row) {
     sche &order = row.planned.order;
     const sche &original = row.original;
-    const bool isFormer = !original.Id.isEmpty() && hasOtherStandard(order, original) &&
-                          qFuzzyCompare(original.CycleT, order.CycleT) &&
-                          qFuzzyCompare(original.CycleQ, order.CycleQ);
-    const auto cell = std::tuple(order.Id_Mach(), order.Id_Prod, order.CycleT, order.CycleQ);
-    if (order.Id_Mach().isEmpty() || (!isFormer && f.m_formerCycles.value(row.key) != cell))
+    const bool hasCycle =
+        qFuzzyCompare(original.CycleT, order.CycleT) && qFuzzyCompare(original.CycleQ, order.CycleQ);
+    const bool isFormer = hasCycle && !original.Id.isEmpty() && hasOtherStandard(order, original);
+    const QStringList cells{order.Id_Mach(), order.Id_Prod, VarnekUtiCommon::FieldToText(order.CycleT),
+                            VarnekUtiCommon::FieldToText(order.CycleQ)};
+    if (order.Id_Mach().isEmpty() || !row.wasExported ||
+        (!isFormer && (hasCycle || m_formerCycles.value(row.key).toStringList() != cells)))
         return;
-    f.m_formerCycles.insert(row.key, cell);
-    takeCycle(order);
+    m_formerCycles.setValue(row.key, cells);
+    if (hasOtherStandard(order, original))
+        takeCycle(order);
+    else
+        orderChanges::copy({"CycleT", "CycleQ"}, original, order);
     modGUI_Uti::ComputeScheduleTimes(order);
 }
 

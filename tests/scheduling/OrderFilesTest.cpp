@@ -377,6 +377,9 @@ TEST_F(OrderFilesTest, AnOrderGetsTheCycleOfItsNewMachine) {
         EXPECT_EQ(cycle(), u"M1020300105080000\t5\n"_s) << messages.texts.join(u'|').toStdString();
         EXPECT_EQ(messages.texts.filter(u"M10 has no standard"_s).size(), 1);
     }
+    database().run(u"UPDATE z9sche SET CycleT=6 WHERE Id='a'"_s);
+    importPlan();
+    EXPECT_EQ(cycle(), u"M1020300105080000\t6\n"_s);
     changeFile([](QString &text) { text.replace(u";0.0004;"_s, u";7;"_s); });
     importPlan();
     EXPECT_EQ(cycle(), u"M1020300105080000\t7\n"_s);
