@@ -226,7 +226,6 @@ private:
     modGUI_Uti::ScheduleSelection m_selection;
     PendingChanges m_pending;
     QHash<QString, QString> m_endsOfBars; // those of the orders, by id and what the bar showed
-    QHash<QString, sche> m_imported; // as files have given them
 
     QStringList m_lines; // ids, by the positions in the choices; the first stands for all
     QStringList m_machines;

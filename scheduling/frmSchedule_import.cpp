@@ -291,6 +291,7 @@ private:
     void followMachine(ImportedOrder &row) const;
     void takeStandard(ImportedOrder &row);
     void checkStandard(const sche &order, const sche &former);
+    void standForAll(Former &former, const QString &id, const QString &place);
     std::optional<sche> takePlace(Former &former, const ImportedOrder &row) const;
     bool import(ImportedOrder &row, const std::optional<sche> &replaced);
     void dropOtherLinks(const ImportedOrder &row, const QList<Scsc> &stored);
@@ -309,9 +310,9 @@ private:
     QHash<QString, QString> m_newIds;                 // by the keys of the file
     QMap<QString, QMap<QString, bool>> m_hasStandard; // by machine and product
     QList<ImportedOrder> m_linked;
-    // Machine, product and cycle of rows where the cycle is the former machine's. People import a file again,
-    // also tomorrow.
-    QSettings m_formerCycles{VarnecPDB::PdbFolder() + u"/FormerCycles.ini"_s, QSettings::IniFormat};
+    // People import a file again, also tomorrow: the orders as it has given them, and machine, product and
+    // cycle of rows where the cycle is the former machine's.
+    QSettings m_earlier{VarnecPDB::PdbFolder() + u"/ImportedOrders.ini"_s, QSettings::IniFormat};
     QStringList m_unread; // times that nobody understands
     QStringList m_undone; // orders that the planner has changed since the list was exported
     bool m_isReadable = true;
@@ -367,6 +368,12 @@ static bool isWorkOfOthers(const sche &order) {
     return (order.Modified.isEmpty() ? order.Id_Author : order.Id_Mod) != program().person.Id;
 }
 
+static QString whyLocked(const sche &order, const QString &orderId) {
+    return order.Status >= Scst::Working
+               ? VarnekLan::GetMessageText(u"ImportLeavesOrder"_s, orderId, Scst::StatusText(order.Status))
+               : VarnekLan::GetMessageText(u"NotOwner"_s) + u' ' + orderId;
+}
+
 bool frmSchedule::FileImport::take(const QString &text, const QString &place, QStringList &faults) {
     QString fault;
     auto row = m_reader.read(text, fault);
@@ -383,14 +390,12 @@ bool frmSchedule::FileImport::take(const QString &text, const QString &place, QS
     Former *const former = m_replaces ? &formerOf(m_renumbered.value(row->key, orderId)) : nullptr;
     if (const sche *locked = former ? lockedFor(*former, *row) : nullptr) {
         if (changes(*row, row->original)) // lists that were exported have rows of orders that run, too
-            faults << place + (locked->Status >= Scst::Working
-                                   ? VarnekLan::GetMessageText(u"ImportLeavesOrder"_s, orderId,
-                                                               Scst::StatusText(locked->Status))
-                                   : VarnekLan::GetMessageText(u"NotOwner"_s) + u' ' + orderId);
+            faults << place + whyLocked(*locked, orderId);
         return true;
     }
     const auto replaced = former ? takePlace(*former, *row) : std::nullopt;
-    if (replaced && row->wasExported && changes(*row, *replaced)) {
+    const bool isChanged = row->wasExported && (!replaced || changes(*row, *replaced));
+    if (replaced && isChanged) {
         const bool isLater = isLaterWork(*replaced, row->changed);
         if (isLater && isWorkOfOthers(*replaced)) {
             faults << place + VarnekLan::GetMessageText(u"ChangedElsewhere"_s) + u' ' + orderId;
@@ -402,31 +407,35 @@ bool frmSchedule::FileImport::take(const QString &text, const QString &place, QS
     if (!import(*row, replaced))
         return false;
     const sche &imported = row->planned.order;
+    const QString id = imported.Id;
     if (replaced && replaced->Id == former->latest &&
         !orderChanges::columns(*replaced, imported, false).isEmpty())
         faults << former->place + VarnekLan::GetMessageText(u"LaterRowCounts"_s, orderId);
-    if (row->wasExported)
-        f.m_imported.insert(imported.Id, imported);
-    checkStandard(row->planned.order, replaced.value_or(sche()));
+    if (isChanged)
+        m_earlier.setValue(u"Plan/"_s + id, orderChanges::planOf(imported));
+    checkStandard(imported, replaced.value_or(sche()));
     if (!fault.isEmpty())
         m_unread << place + fault;
-    const QString id = row->planned.order.Id;
-    if (former && !row->wasExported) {
-        former->latest = id;
-        former->place = place;
-        for (const sche &other : std::exchange(former->left, {})) {
-            if (m_named.contains(other.Id)) // its own row says what becomes of it
-                former->left << other;
-            else
-                f.removeOrder(other.Id);
-        }
-    }
+    if (former && !row->wasExported)
+        standForAll(*former, id, place);
     if (!row->key.isEmpty() && !(row->wasExported && m_newIds.contains(row->key))) // the others are copies
         m_newIds.insert(row->key, id);
     m_linked.removeIf([&](const ImportedOrder &other) { return other.planned.order.Id == id; });
     if (row->wasExported || !row->predecessors.isEmpty())
         m_linked << *row;
     return true;
+}
+
+// Orders that have rows of their own stay: those say what becomes of them.
+void frmSchedule::FileImport::standForAll(Former &former, const QString &id, const QString &place) {
+    former.latest = id;
+    former.place = place;
+    for (const sche &other : std::exchange(former.left, {})) {
+        if (m_named.contains(other.Id))
+            former.left << other;
+        else
+            f.removeOrder(other.Id);
+    }
 }
 
 // Parts of an order that the file has no more. A row that can't be read may stand for one, and what the list
@@ -561,8 +570,7 @@ const sche *frmSchedule::FileImport::lockedFor(const Former &former, const Impor
 
 // Nobody has changed it since a file was imported.
 bool frmSchedule::FileImport::isAsImported(const sche &order) const {
-    const auto imported = f.m_imported.constFind(order.Id);
-    return imported != f.m_imported.constEnd() && orderChanges::columns(*imported, order, false).isEmpty();
+    return m_earlier.value(u"Plan/"_s + order.Id) == orderChanges::planOf(order);
 }
 
 bool frmSchedule::FileImport::isThere(const QString &id) const {
@@ -642,9 +650,9 @@ void frmSchedule::FileImport::takeStandard(ImportedOrder &row) {
     const QStringList cells{order.Id_Mach(), order.Id_Prod, VarnekUtiCommon::FieldToText(order.CycleT),
                             VarnekUtiCommon::FieldToText(order.CycleQ)};
     if (order.Id_Mach().isEmpty() || !row.wasExported ||
-        (!isFormer && (hasCycle || m_formerCycles.value(row.key).toStringList() != cells)))
+        (!isFormer && (hasCycle || m_earlier.value(u"Cycle/"_s + row.key).toStringList() != cells)))
         return;
-    m_formerCycles.setValue(row.key, cells);
+    m_earlier.setValue(u"Cycle/"_s + row.key, cells);
     if (hasOtherStandard(order, original))
         takeCycle(order);
     else

@@ -58,6 +58,16 @@ QByteArrayList orderChanges::columns(const sche &before, const sche &after, bool
     return changed;
 }
 
+QString orderChanges::planOf(const sche &order) {
+    const QByteArrayList others = notPlanned + progress + estimated + QByteArrayList{"QT"};
+    QStringList plan;
+    record::forEachColumn<sche>([&](const auto &column) {
+        if (!others.contains(column.name))
+            plan << VarnekUtiCommon::FieldToText(order.*column.member);
+    });
+    return plan.join(u'\t');
+}
+
 sche orderChanges::merge(const sche &shown, const sche &mine, const sche &theirs, bool withQuantity) {
     QByteArrayList wanted = columns(shown, mine, withQuantity);
     const bool hasOtherEnd = touches(wanted, endFollowsFrom) &&

@@ -7,6 +7,8 @@ namespace orderChanges {
 void copy(const QByteArrayList &columns, const sche &from, sche &to);
 // Of those that planners change.
 QByteArrayList columns(const sche &before, const sche &after, bool withQuantity);
+// What planners have decided of the order, to be compared another day.
+QString planOf(const sche &order);
 // Their order with what the planner has changed. Where both have changed what its end follows from, that is
 // estimated anew.
 sche merge(const sche &shown, const sche &mine, const sche &theirs, bool withQuantity);
