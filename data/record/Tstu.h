@@ -146,9 +146,9 @@ struct Tstu {
         QString start; // both empty for Before
         QString end;
 
-        // What a period is after the change, once it is over.
+        // What a period is after the change; without an end it goes on.
         static Adjustment after(const QString &id, const QString &start, const QString &end) {
-            return {id, VarnekUtiCommon::SecondsBetween(start, end), After, start, end};
+            return {id, end.isEmpty() ? 0 : VarnekUtiCommon::SecondsBetween(start, end), After, start, end};
         }
     };
     struct AdjustOptions {

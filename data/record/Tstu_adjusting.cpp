@@ -177,15 +177,18 @@ private:
                                      assignments.where(u"Id"_s, period.Id));
     }
 
-    // Lists what a period was, and what it is now; without an end it is open again.
+    // Lists what a period was, and what it is now.
     void note(const QString &id, qint32 secsBefore, const QString &start, const QString &end) {
         if (!m_options.integration)
             return;
         result.changes << Tstu::Adjustment{id, secsBefore, Tstu::Adjustment::Before, {}, {}};
-        if (!end.isEmpty())
-            result.changes << Tstu::Adjustment::after(id, start, end);
+        noteNew(id, start, end);
         if (!changedIds.contains(id))
             changedIds << id;
+    }
+    void noteNew(const QString &id, const QString &start, const QString &end) {
+        if (m_options.integration)
+            result.changes << Tstu::Adjustment::after(id, start, end);
     }
     static qint32 secondsOf(const Tstu &period) {
         return SecondsBetween(period.StartTime(), period.EndTime.isEmpty() ? GetNowStamp() : period.EndTime);
@@ -198,7 +201,7 @@ private:
     }
 
     bool reopenPrevious() {
-        note(m_previous->Id, secondsOf(*m_previous), {}, {});
+        note(m_previous->Id, secondsOf(*m_previous), m_previous->StartTime(), {});
         return change(*m_previous, setEnd(update(), {}, {}));
     }
 
@@ -225,8 +228,7 @@ private:
         const QString id =
             Tstu::Insert(GetNowStamp(), {m_machine, start, end, timeUsage, author},
                          {.dbTable = m_options.dbTable, .closeOpen = false, .showMessage = false});
-        if (m_options.integration && !end.isEmpty())
-            result.changes << Tstu::Adjustment::after(id, start, end);
+        noteNew(id, start, end);
         return !id.isEmpty();
     }
 
@@ -268,7 +270,9 @@ private:
             modMain::GetMachineMaxTimeAndNext(m_machine, m_following->Id_TU, newStart, end).isCut())
             return refuse() && fill(newStart, start, unjustified);
         ChangeRecord assignments = update().setKey(u"MachDate"_s, m_machine + newStart);
-        if (!end.isEmpty()) {
+        if (end.isEmpty()) {
+            noteNew(m_following->Id, newStart, end);
+        } else {
             assignments.set(u"Secs"_s, SecondsBetween(newStart, end));
             note(m_following->Id, secondsOf(*m_following), newStart, end);
         }

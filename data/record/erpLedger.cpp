@@ -9,6 +9,7 @@
 #include "data/order/Scst.h"
 #include "data/order/sche.h"
 #include "data/record/Regi.h"
+#include "data/record/timeUsageChange.h"
 #include "data/recordChanges.h"
 
 #include <QCoreApplication>
@@ -153,6 +154,14 @@ void tellSettled(const QString &link) {
 void noteId(const QString &link, const QString &syncId) {
     record::sendUpdate(link.left(4), link.mid(4),
                        ChangeRecord::update(link.left(4)).setKey(u"Id_Sync"_s, syncId));
+}
+// Else nobody would tell it when its order is over.
+void forgetId(const ErpL &entry) {
+    const QString table = entry.Link.left(4);
+    VarnekCom::SendChange(u"Upd "_s + table, ChangeRecord::update(table)
+                                                 .setKey(u"Id_Sync"_s, {})
+                                                 .where(u"Id"_s, entry.Link.mid(4))
+                                                 .where(u"Id_Sync"_s, entry.Id_Sync));
 }
 
 bool isOpen(const ErpL &entry) {
@@ -456,8 +465,10 @@ Result sendReport(const ErpL &entry) {
 Result sendCancellation(const ErpL &entry) {
     QString error;
     const Result result = SendCancellation(unpacked(entry.Report), entry.Id_Sync, true, error);
-    if (result == Accepted)
+    if (result == Accepted) {
         change(entry, ErpL::TakenBack);
+        forgetId(entry);
+    }
     return result;
 }
 
@@ -469,7 +480,10 @@ Result tellAnew(const ErpL &entry) {
                               : SendCancellation(unpacked(entry.Report), entry.Id_Sync, true, error);
     if (result == NotSent || result == SwitchedOff)
         return result;
-    settle(unpacked(entry.Report));
+    if (entry.Link.startsWith("TSTU"_L1)) // the time line changes before the ERP system hears of it, or after
+        modMain::SettleTimeUsage(entry.Link.mid(4));
+    else
+        settle(unpacked(entry.Report));
     return Accepted;
 }
 

@@ -69,9 +69,9 @@ void tellRefused(const QString &what, modInterfaceClient::Result result, const Q
     showNotice(VarnekLan::GetMessageText(u"ERP_"_s + what + u'_' + how, error), noticeSeconds);
 }
 
-void tellNeighbours(const TimeUsageChange &change, const Tstu::Adjusted &neighbours, const QString &orderId) {
+void tellNeighbours(const TimeUsageChange &change, const Tstu::Adjusted &neighbours) {
     if (change.syncWithErp)
-        SyncTimeUsagesWithERP(change.machine, orderId, neighbours.changes);
+        SyncTimeUsagesWithERP(change.machine, neighbours.changes);
     if (neighbours.notOwner)
         VarnekLan::ShowMessage(u"AdjNotOwner"_s);
     if (neighbours.needAdjustment)
@@ -139,6 +139,12 @@ static QString orderNumberAt(const QString &machine, const QString &stamp) {
     }
 }
 
+void SettleTimeUsage(const QString &id) {
+    Tstu period;
+    const bool isThere = period.GetRecord(id);
+    timeLine::settleWithErp(id, isThere ? orderNumberAt(period.Id_Process(), period.StartTime()) : QString());
+}
+
 void timeLine::settleGone(const Tstu &period) {
     const bool wasReported = !period.Id_Sync.isEmpty() && !period.Id_Sync.startsWith(u'*');
     // Where nothing is taken back, old ids mean nothing any more.
@@ -169,6 +175,20 @@ static QString startBehindLatest(const TimeUsageChange &change) {
                                                           : change.start;
 }
 
+// Once an order is over, the ERP system has heard of its time: it hears of the new state, too, and of the
+// open one that has ended with it.
+static QList<Tstu::Adjustment> timesOfClosedOrders(const QString &machine, const QString &openSince,
+                                                   const QString &start) {
+    QList<Tstu::Adjustment> times;
+    for (const Tstu &period : Tstu::LoadPeriod(machine, openSince, VarnekUtiCommon::StampAfter(start, 1)))
+        times << Tstu::Adjustment::after(period.Id, period.StartTime(), period.EndTime);
+    times = timeLine::apartByOrder(machine, times);
+    times.removeIf([&](const Tstu::Adjustment &part) {
+        return part.end.isEmpty() || !timeLine::orderAt(machine, part.start).isClosed;
+    });
+    return times;
+}
+
 // What the new state means for the others: people, stations, the ERP system and the inspections that it
 // needs.
 static void followState(const TimeUsageChange &change, const Tstu::Place &place, Tstu &period,
@@ -184,8 +204,7 @@ static void followState(const TimeUsageChange &change, const Tstu::Place &place,
     if (!state.Id_TUnext.isEmpty())
         Macs::TimeUsageNextUpdate(change.machine, {}, {});
 
-    // What is entered afterwards belongs to what the machine made then.
-    timeLine::tellNeighbours(change, neighbours, orderNumberAt(change.machine, change.start));
+    timeLine::tellNeighbours(change, neighbours);
     for (const Tstu::Adjustment &neighbour : neighbours.changes)
         changed.adjusted << neighbour.id;
     if (neighbours.statusIsActual)
@@ -213,17 +232,17 @@ ChangedTimeUsage ChangeMachineTimeUsage(const TimeUsageChange &asked, bool &hasL
         if (asked.followsLatest)
             change.start = startBehindLatest(asked);
         place = {change.machine, change.start, change.end, change.timeUsage, program().person.Id};
-        before = period.GetStatusByTime(change.machine, change.start) ? period.Id_TU : QString();
+        const bool hasState = period.GetStatusByTime(change.machine, change.start);
+        before = hasState ? period.Id_TU : QString();
+        const QString openSince = hasState && period.EndTime.isEmpty() ? period.StartTime() : change.start;
         changed.id = Tstu::Insert(change.stamp, place, {.showMessage = false}, change.shownAdvice);
         if (changed.id.isEmpty())
             return false;
         period.FillRecord(changed.id, place);
         neighbours = period.TimeUsagesAdjust({.nowInWindow = change.nowInWindow, .integration = true},
                                              change.shownAdvice);
-        // Once its order is over, the ERP system has heard of this time: it hears of the new state, too.
-        if (change.syncWithErp && !change.end.isEmpty() && !period.EndTime.isEmpty() &&
-            timeLine::orderAt(change.machine, change.start).isClosed)
-            neighbours.changes << Tstu::Adjustment::after(changed.id, change.start, period.EndTime);
+        if (change.syncWithErp)
+            neighbours.changes += timesOfClosedOrders(change.machine, openSince, change.start);
         return !neighbours.inTheWay;
     });
     if (!isStored && neighbours.inTheWay) {
@@ -273,18 +292,21 @@ QList<Tstu::Adjustment> timeLine::apartByOrder(const QString &machine,
                                                const QList<Tstu::Adjustment> &changes) {
     QList<Tstu::Adjustment> parts;
     for (Tstu::Adjustment change : changes) {
+        if (change.operation == Tstu::Adjustment::Before) {
+            parts << change;
+            continue;
+        }
         // Of several at once one may end, and the other goes on.
         const QStringList moments =
             columnTexts({.table = u"Scst"_s,
                          .fields = u"Created"_s,
                          .where = u"Id_Mach=%1 AND Status>=%2 AND Created>%3 AND Created<%4"_s.arg(
                              sqlText(machine), QString::number(Scst::Working), sqlText(change.start),
-                             sqlText(change.end)),
+                             sqlText(change.end.isEmpty() ? VarnekUtiCommon::GetNowStamp() : change.end)),
                          .orderBy = u"Created"_s},
                         "Created");
         for (const QString &moment : moments) {
-            const QString order = orderNumberAt(machine, change.start), next = orderNumberAt(machine, moment);
-            if (order.isEmpty() || next.isEmpty() || order == next)
+            if (orderNumberAt(machine, change.start) == orderNumberAt(machine, moment))
                 continue;
             const QString rest = divideProduction(change, moment);
             if (rest.isEmpty())
@@ -297,8 +319,7 @@ QList<Tstu::Adjustment> timeLine::apartByOrder(const QString &machine,
     return parts;
 }
 
-void SyncTimeUsagesWithERP(const QString &machine, const QString &orderId,
-                           const QList<Tstu::Adjustment> &adjusted) {
+void SyncTimeUsagesWithERP(const QString &machine, const QList<Tstu::Adjustment> &adjusted) {
     using namespace modInterfaceClient;
     const QList<Tstu::Adjustment> changes = timeLine::apartByOrder(machine, adjusted);
     QStringList ids;
@@ -315,17 +336,12 @@ void SyncTimeUsagesWithERP(const QString &machine, const QString &orderId,
             continue;
         Tstu &period = *known;
         const bool cancels = change.operation == Tstu::Adjustment::Before;
-        if (!cancels) {
-            QString &order = orders[change.id] = orderNumberAt(machine, change.start);
-            if (order.isEmpty()) // it may begin before its order does
-                order = orderNumberAt(machine, VarnekUtiCommon::StampAfter(change.end, -1));
-            if (order.isEmpty())
-                order = orderId;
-        }
+        if (!cancels && !change.end.isEmpty()) // else it is told when it is over
+            orders[change.id] = orderNumberAt(machine, change.start);
         if (cancels ? period.Id_Sync.isEmpty() : kept.contains(change.id) || orders[change.id].isEmpty())
             continue;
         const Performance performance{.machine = machine,
-                                      .orderId = orders.value(change.id, orderId),
+                                      .orderId = orders.value(change.id),
                                       .timeUsage = change.id,
                                       .quantity = double(change.secs),
                                       .unit = u"SEC"_s,
@@ -353,7 +369,7 @@ void SyncTimeUsagesWithERP(const QString &machine, const QString &orderId,
     }
     ids.removeDuplicates();
     for (const QString &id : std::as_const(ids))
-        timeLine::settleWithErp(id, orders.value(id, orderId));
+        timeLine::settleWithErp(id, orders.value(id));
 }
 
 } // namespace modMain

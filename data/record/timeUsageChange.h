@@ -44,9 +44,10 @@ bool DeletePeriod(const Tstu &period, const TimeUsageChange &change);
 // It ends at that stamp; what remains is a stop that nobody has justified yet.
 bool DividePeriod(const Tstu &period, const QString &at, const TimeUsageChange &change);
 
-// Tells the ERP system of periods that were adjusted, each for the order of its time, else for the given one.
-// What it refuses is shown to the user.
-void SyncTimeUsagesWithERP(const QString &machine, const QString &orderId,
-                           const QList<Tstu::Adjustment> &changes);
+// Tells the ERP system of periods that were adjusted, each for the order in which it began. What it refuses
+// is shown to the user.
+void SyncTimeUsagesWithERP(const QString &machine, const QList<Tstu::Adjustment> &changes);
+// Nobody knows what it has of the period: the ledger compares it with what the plant has.
+void SettleTimeUsage(const QString &id);
 
 } // namespace modMain

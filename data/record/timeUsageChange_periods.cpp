@@ -121,11 +121,9 @@ public:
             tellNotWritten(error);
             return false;
         }
-        if (m_change.syncWithErp && !order.id.isEmpty())
-            reportExcess(order);
-        if (m_isReported)
+        if (m_change.syncWithErp)
             noteParts();
-        tellOthers(order);
+        tellOthers();
         const ActiveProduction active = GetMachineActiveProduction(m_change.machine, m_change.start);
         hasLaunched |= timeLine::launchInspections(m_change, active.Id_Prod);
         Tstu::adviseOn(m_period.Id, m_change.shownAdvice);
@@ -192,8 +190,11 @@ private:
             return false;
         adjust(m_period.Id, m_place, m_isActual);
         bool excessIsActual = false; // the station knows it from the records
-        if (!m_excess.id.isEmpty())
+        if (!m_excess.id.isEmpty()) {
             adjust(m_excess.id, m_excess.place, excessIsActual);
+            m_neighbours.changes << Tstu::Adjustment::after(m_excess.id, m_excess.place.start,
+                                                            m_excess.place.end);
+        }
         const bool isMoved = startMoves() || m_end != m_period.EndTime;
         return !isMoved || !m_neighbours.inTheWay;
     }
@@ -243,29 +244,7 @@ private:
         add(m_neighbours, adjusted);
     }
 
-    void reportExcess(const WorkOrder &order) const {
-        const Tstu::Place &place = m_excess.place;
-        if (m_excess.id.isEmpty() || place.end.isEmpty())
-            return;
-        QString syncId, error;
-        const auto result = ModConsData::SendSyncProductionPerformance(
-            {.machine = m_change.machine,
-             .orderId = order.number,
-             .timeUsage = m_excess.id,
-             .quantity = double(m_limited.cut),
-             .unit = u"SEC"_s,
-             .start = place.start,
-             .end = place.end,
-             .timeUsageClass = timeLine::erpClass(place.timeUsage)},
-            true, syncId, error);
-        if (timeLine::isRefused(result))
-            timeLine::tellRefused(u"Sync"_s, result, error);
-        else if (!syncId.isEmpty())
-            timeLine::modify(ChangeRecord::update(u"TSTU"_s).setKey(u"Id_Sync"_s, syncId), m_excess.id);
-        timeLine::settleWithErp(m_excess.id, order.number);
-    }
-
-    // The ERP system has heard of one period; it may be several by now, of different orders.
+    // The period may have grown over the start of another order.
     void noteParts() {
         const auto parts = timeLine::apartByOrder(
             m_change.machine, {Tstu::Adjustment::after(m_period.Id, m_change.start, m_limited.end)});
@@ -273,8 +252,8 @@ private:
             m_neighbours.changes += parts;
     }
 
-    void tellOthers(const WorkOrder &order) const {
-        timeLine::tellNeighbours(m_change, m_neighbours, order.number);
+    void tellOthers() const {
+        timeLine::tellNeighbours(m_change, m_neighbours);
         if (m_isActual)
             Tstu::SendOnOffSet(m_change.machine, m_change.stamp, m_change.timeUsage, false);
         Tstu::SendPropSameTU(m_period.Id, m_place, m_period.Id_TU, m_change.stamp);
@@ -398,7 +377,7 @@ bool DeletePeriod(const Tstu &period, const TimeUsageChange &change) {
                                VarnekLan::TranslateText(u"ImputTIUS"_s).toLower() + u" 4: "_s + error);
         return false;
     }
-    timeLine::tellNeighbours(change, neighbours, order.number);
+    timeLine::tellNeighbours(change, neighbours);
     if (Tstu latest; neighbours.statusIsActual && latest.GetStatusByTime(machine, change.stamp))
         Tstu::SendOnOffSet(machine, change.stamp, latest.Id_TU, false);
     place.PropagateMTP2AndFields(period.Id_TU, change.limit);
@@ -453,8 +432,9 @@ bool DividePeriod(const Tstu &period, const QString &at, const TimeUsageChange &
                                VarnekLan::TranslateText(u"ImputTIUS"_s).toLower() + u" 3: "_s + error);
         return false;
     }
-    if (Tstu rest; isKnown && !period.EndTime.isEmpty() && rest.GetStatusByTime(machine, at))
-        SyncTimeUsagesWithERP(machine, order.number, {Tstu::Adjustment::after(rest.Id, at, period.EndTime)});
+    const bool isRestKnown = isKnown || (change.syncWithErp && orderAt(machine, at).isClosed);
+    if (Tstu rest; isRestKnown && !period.EndTime.isEmpty() && rest.GetStatusByTime(machine, at))
+        SyncTimeUsagesWithERP(machine, {Tstu::Adjustment::after(rest.Id, at, period.EndTime)});
     timeLine::tellStation(change, start);
     tellWindows(machine, start);
     return true;

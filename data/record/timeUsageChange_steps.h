@@ -31,12 +31,12 @@ void settleGone(const Tstu &period);
 // "Sync" or "Cancel" was refused. It is told in a notice, so that the work goes on.
 void tellRefused(const QString &what, modInterfaceClient::Result result, const QString &error);
 
-// A correction may let production grow over the start of the next order: there it is cut, so that each order
+// A correction may let production grow over the start or end of an order: there it is cut, so that each order
 // keeps its own time. The same changes, with the parts in place of what was cut.
 QList<Tstu::Adjustment> apartByOrder(const QString &machine, const QList<Tstu::Adjustment> &changes);
 
 // Whoever has to know that neighbours have changed, or could not.
-void tellNeighbours(const TimeUsageChange &change, const Tstu::Adjusted &neighbours, const QString &orderId);
+void tellNeighbours(const TimeUsageChange &change, const Tstu::Adjusted &neighbours);
 void tellStation(const TimeUsageChange &change, const QString &start);
 // Self-inspections that begin with the state; what the machine makes then is given. True when there are some.
 bool launchInspections(const TimeUsageChange &change, const QString &product);

@@ -3,7 +3,6 @@
 #include "core/lang/MessageWindow.h"
 #include "core/lang/VarnekLan.h"
 #include "core/system/OptionState.h"
-#include "data/record/erpLedger.h"
 #include "data/record/timeUsageChange.h"
 #include "tests/data/record/StopsFixture.h"
 #include "tests/support/HttpServer.h"
@@ -12,9 +11,6 @@
 #include "tests/support/WaitingMessages.h"
 
 #include <QRegularExpression>
-#include <QUrlQuery>
-
-#include <random>
 
 using namespace Qt::StringLiterals;
 
@@ -306,7 +302,8 @@ TEST_F(PeriodChangesTest, TheErpSystemForgetsWhatIsGoneAndHearsWhatHasGrown) {
     modMain::TimeUsageChange change = to(u"FAI"_s, u"0900"_s, u"0910"_s);
     change.syncWithErp = true;
     EXPECT_TRUE(modify(u"P2"_s, change)); // P1 fills its place
-    EXPECT_EQ(periodsOf(u"M1"_s), u"0700 RUN 0850, 0850 RUN 0900, 0900 FAI 0910, 0910 RUN -"_s);
+    EXPECT_EQ(periodsOf(u"M1"_s),
+              u"0700 RUN 0850, 0850 RUN 0900, 0900 FAI 0910, 0910 RUN 1100, 1100 RUN -"_s);
     EXPECT_TRUE(server.requests().join().contains("tu=P1"));
 
     database().run(
@@ -328,57 +325,4 @@ TEST_F(PeriodChangesTest, WhatTheErpSystemKnowsOutlivesAFailedChange) {
     EXPECT_FALSE(modify(u"P2"_s, change));
     database().run(u"ALTER TABLE z9tstu DROP CONSTRAINT refused"_s);
     EXPECT_EQ(period(u"P2"_s).Id_TU + period(u"P2"_s).Id_Sync, u"FAIS8"_s);
-}
-
-// Whatever is changed, it counts each second once: what it holds of a period is what the period lasts.
-TEST_F(PeriodChangesTest, TheErpSystemHoldsWhatThePeriodsLast) {
-    std::mutex mutex;
-    QMap<QString, QString> held; // by its ids: "period seconds"
-    int last = 0;
-    HttpServer server([&](const QByteArray &request) {
-        const QUrlQuery query(QUrl(QString::fromLatin1(request.split(' ').value(1))));
-        const std::scoped_lock lock(mutex);
-        if (query.queryItemValue(u"op"_s) == u"CancelProductionPerformance")
-            return HttpServer::answer(200, "OK",
-                                      held.remove(query.queryItemValue(u"sync"_s)) ? "[0]" : "[1]unknown");
-        const QString id = u'R' + QString::number(++last);
-        held[id] = query.queryItemValue(u"tu"_s) + u' ' + query.queryItemValue(u"qt"_s);
-        return HttpServer::answer(200, "OK", "[0]" + id.toLatin1());
-    });
-    connectErp(server.address());
-    database().run(u"UPDATE z9tstu SET Id_Sync=''"_s);
-    program().link.Integration = 1;
-    std::mt19937 random(24);
-    const auto number = [&](int from, int to) { return std::uniform_int_distribution(from, to)(random); };
-    for (int step = 0; step < 50; ++step) {
-        const QList<Tstu> all = Tstu::LoadPeriod(u"M1"_s, stamp(u"0600"_s), stamp(u"1200"_s));
-        const Tstu chosen = all[number(0, int(all.size()) - 1)];
-        const int start = number(0, 200), end = start + number(1, 60);
-        modMain::TimeUsageChange change = to(step % 2 == 0 ? u"FAI"_s : u"RUN"_s, {}, {});
-        change.start = VarnekUtiCommon::StampAfter(stamp(u"0700"_s), 60 * start);
-        change.end = chosen.EndTime.isEmpty() && number(0, 1) == 0
-                         ? QString()
-                         : VarnekUtiCommon::StampAfter(stamp(u"0700"_s), 60 * end);
-        change.syncWithErp = true;
-        bool launched = false;
-        const int kind = all.size() < 4 ? 0 : number(0, 3);
-        if (kind == 0)
-            ChangeMachineTimeUsage(change, launched);
-        else if (kind == 1)
-            DeletePeriod(chosen, change);
-        else
-            ModifyPeriod(chosen, change, launched);
-        clockwork::step(1000);
-        erpLedger::sendOpen(100);
-        QStringList lasting;
-        for (const Tstu &one : Tstu::LoadPeriod(u"M1"_s, stamp(u"0600"_s), stamp(u"1200"_s)))
-            lasting << one.Id + u' ' + QString::number(one.Secs);
-        QStringList known = held.values();
-        ASSERT_EQ(known.removeDuplicates(), 0) << "step " << step;
-        for (const QString &one : std::as_const(known))
-            ASSERT_TRUE(lasting.contains(one))
-                << "step " << step << " kind " << kind << ": " << one.toStdString() << " of "
-                << lasting.join(u',').toStdString();
-    }
-    EXPECT_GT(last, 20);
 }

@@ -91,15 +91,21 @@ TEST_F(TimeUsageChangeTest, AStateOfThePastBelongsToItsOrder) {
 TEST_F(TimeUsageChangeTest, KeepsWhatTheErpSystemAnswers) {
     QByteArray answer = "[0]S8";
     HttpServer server([&](const QByteArray &) { return HttpServer::answer(200, "OK", answer); });
+    database().run(u"INSERT INTO z9sche (Id,OrderId,MachDate) VALUES ('O1','A-10','M1%1');"
+                   "INSERT INTO z9scst (Id,Id2,Id_Mach,Status,Created) VALUES ('S1','O1','M1',2,'%1')"_s.arg(
+                       stamp(u"0700"_s)));
     program().options->ERPMessages = 0xFF;
     program().link.IntegrationURL = server.address();
     QStringList notices;
     messageWindow().showNotice = [&](const QString &text, int) { notices << text; };
     const auto sync = [&](Tstu::Adjustment::Operation operation, bool bringsNew = false) {
-        QList<Tstu::Adjustment> changes{{.id = u"P1"_s, .secs = 60, .operation = operation}};
+        const auto after = Tstu::Adjustment::after(u"P1"_s, stamp(u"0800"_s), stamp(u"0801"_s));
+        QList<Tstu::Adjustment> changes{after};
+        if (operation == Tstu::Adjustment::Before)
+            changes = {{.id = u"P1"_s, .secs = 60, .operation = operation}};
         if (bringsNew)
-            changes.append({.id = u"P1"_s, .secs = 90, .operation = Tstu::Adjustment::After});
-        modMain::SyncTimeUsagesWithERP(u"M1"_s, u"A-10"_s, changes);
+            changes << after;
+        modMain::SyncTimeUsagesWithERP(u"M1"_s, changes);
         return ask(u"SELECT Id_Sync FROM z9tstu"_s);
     };
     EXPECT_EQ(sync(Tstu::Adjustment::Before), QString());

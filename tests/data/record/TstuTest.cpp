@@ -151,7 +151,8 @@ TEST_F(TstuTest, LeavesWhatBelongsToOthers) {
     const Tstu::Adjusted adjusted = adjust(u"P2"_s, u"1000"_s, u"1100"_s, {.integration = true});
     EXPECT_TRUE(adjusted.notOwner && adjusted.needAdjustment);
     EXPECT_EQ(periodsOf(u"M1"_s), u"0900 IDL 1030, 1000 NEW 1100, 1015 SET 1045, 1100 RUN -"_s);
-    EXPECT_TRUE(adjusted.changes.isEmpty()); // an open period has no time to report
+    EXPECT_EQ(adjusted.changes.size(), 1);
+    EXPECT_EQ(adjusted.changes.first().end, QString()); // an open period has no time to report
 }
 
 TEST_F(TstuTest, ReportsWhatItChanged) {
