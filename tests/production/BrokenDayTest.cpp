@@ -8,8 +8,8 @@
 #include "data/recordChanges.h"
 #include "production/frmTimeSheet.h"
 #include "production/productionChange.h"
-#include "tests/production/ErpAccounts.h"
 #include "tests/production/RandomDay.h"
+#include "tests/support/ErpAccounts.h"
 #include "tests/support/OtherProgram.h"
 #include "tests/support/SocketThread.h"
 

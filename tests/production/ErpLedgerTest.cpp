@@ -13,8 +13,8 @@
 #include "data/recordChanges.h"
 #include "production/productionChange.h"
 #include "scheduling/periodProduction.h"
-#include "tests/production/ErpAccounts.h"
 #include "tests/production/ProductionTest.h"
+#include "tests/support/ErpAccounts.h"
 #include "tests/support/Refusals.h"
 #include "tests/support/waitUntil.h"
 

@@ -5,9 +5,9 @@
 #include "data/record/presentStamp.h"
 #include "production/frmTimeSheet.h"
 #include "station/machineStates.h"
-#include "tests/production/ErpAccounts.h"
 #include "tests/production/ProductionTest.h"
 #include "tests/production/stateFaults.h"
+#include "tests/support/ErpAccounts.h"
 #include "tests/support/seed.h"
 
 #include <random>

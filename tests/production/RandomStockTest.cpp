@@ -13,8 +13,8 @@
 #include "scheduling/frmViewSchedule.h"
 #include "station/History.h"
 #include "station/Settings.h"
-#include "tests/production/ErpAccounts.h"
 #include "tests/production/RandomDay.h"
+#include "tests/support/ErpAccounts.h"
 #include "tests/support/Refusals.h"
 
 namespace {

@@ -7,7 +7,7 @@
 #include "data/record/erpLedger.h"
 #include "data/record/timeUsageChange.h"
 #include "tests/data/record/StopsFixture.h"
-#include "tests/production/ErpAccounts.h"
+#include "tests/support/ErpAccounts.h"
 #include "tests/support/Texts.h"
 #include "tests/support/seed.h"
 
