@@ -359,8 +359,9 @@ TEST_F(MomentTest, ADeletedQuantityIsEnteredAgainWithWhatItWasMadeOf) {
         << told.join(u'|').toStdString();
 }
 
-// Scrap is of the good pieces before it, whose lot was a slip.
+// Scrap is of the good pieces before it, whose lot was a slip, or their product.
 TEST_F(MomentTest, ScrapFollowsAQuantityThatIsEnteredAgain) {
+    rows(u"UPDATE z9mach SET LimProdToSche=0"_s);
     logOn(u"SHORVAT"_s, supervisor);
     ASSERT_TRUE(window.ShowIt({.machine = u"IM01"_s}));
     willType({u"6"_s, u"L-1"_s, u"2"_s});
@@ -369,17 +370,21 @@ TEST_F(MomentTest, ScrapFollowsAQuantityThatIsEnteredAgain) {
     press(u"cmdIns1Scra"_s);
     choose(u"Nepodarky"_s);
     press(u"cmdEditProd"_s);
-    window.showModeless();
-    hand::click(grid(), grid().cellRect(lastRow() - 1, 1).center());
-    press(u"cmdDelete"_s);
-    enter(u"txtQ"_s, u"6"_s, 0);
-    willType({u"L-2"_s});
-    press(u"cmdInsert"_s);
-    EXPECT_EQ(
-        rows(u"SELECT r.Id_Prod,v.Val FROM z9tspr r JOIN z9tsio i ON i.Id2=r.Id JOIN z9prfi v ON v.Id2=i.Id "
-             "WHERE r.Id_Author='SHORVAT' AND v.Id_Field LIKE '%LOT' ORDER BY r.MachDate"_s),
-        u"HOUS100\tL-2\nSCRAP\tL-2"_s)
-        << told.join(u'|').toStdString();
+    for (const QString &product : {u"HOUS100"_s, u"HOUS150"_s}) {
+        window.showModeless();
+        grid().ensureRowVisible(lastRow());
+        hand::click(grid(), grid().cellRect(lastRow() - 1, 1).center());
+        press(u"cmdDelete"_s);
+        enter(u"txtProductId"_s, product);
+        enter(u"txtQ"_s, u"6"_s, 0);
+        willType({u"L-"_s + product});
+        press(u"cmdInsert"_s);
+        EXPECT_EQ(
+            rows(u"SELECT i.Id_Prod,i.QT,v.Val FROM z9tspr r JOIN z9tsio i ON i.Id2=r.Id JOIN z9prfi v ON "
+                 "v.Id2=i.Id WHERE r.Id_Author='SHORVAT' AND r.Id_Prod='SCRAP' AND v.Id_Field LIKE '%LOT'"_s),
+            u"%1\t2\tL-%1"_s.arg(product))
+            << told.join(u'|').toStdString();
+    }
 }
 
 TEST_F(MomentTest, DeletedScrapIsEnteredAgainAsScrap) {
