@@ -104,6 +104,7 @@ private:
     bool askFields();
     bool mayPassLimits();
     bool mayBeSoMany() const;
+    bool areSamePieces(const Tspr &deleted) const;
     bool askMaterials();
 
     bool prepareFollowers();
@@ -466,6 +467,13 @@ bool Preparation::mayPassLimits() {
     return true;
 }
 
+// Scrap and rework of an order is of its good pieces, whatever was wrong with them.
+bool Preparation::areSamePieces(const Tspr &deleted) const {
+    if (isGood())
+        return deleted.Id_Prod == m_entries.product;
+    return deleted.PN == m_entry.orderId && modMain::GetProdType(deleted.Id_Prod) != modMain::GoodProduct;
+}
+
 // Over several lots.
 bool isDivided(const QList<IORecordWithFieldValues> &materials) {
     QStringList products;
@@ -477,30 +485,32 @@ bool isDivided(const QList<IORecordWithFieldValues> &materials) {
 bool Preparation::askMaterials() {
     const bool areGiven = m_request.materialSource == modGUI_Uti::MaterialQuestion::Given;
     modFieldsGen::NewValuesRequest fields = fieldsOf({}, {}, {});
-    const bool isAsBefore = m_request.deleted && m_request.deleted->tellsWhatIsUsedFor(m_entries.product);
+    auto deleted = m_request.deleted;
+    if (deleted && !areSamePieces(deleted->record))
+        deleted->materials = {};
+    const bool isAsBefore = deleted && !deleted->materials.isEmpty();
     // Scrap is of pieces that have said it, and what is given or divided was asked about before.
     fields.isConfirmed |=
-        m_inherits || !isGood() || areGiven || (isAsBefore && isDivided(m_request.deleted->materials.inputs));
+        m_inherits || !isGood() || areGiven || (isAsBefore && isDivided(deleted->materials.inputs));
     fields.asksForLots = isGood() && !m_isLinked;
     fields.openLots = m_openLots;
     // Materials that inherit take what was entered for the product.
     modFields::fields() = m_fields;
     modFieldsGen::LoadGenericFields();
     modGUI_Uti::Materials materials;
-    const bool isComplete =
-        modGUI_Uti::AskMaterialFields({.stored = isAsBefore ? m_request.deleted->materials : m_used,
-                                       .machDate = machDate(),
-                                       .source = m_request.materialSource,
-                                       .inputs = m_request.inputs,
-                                       .outputs = m_request.outputs,
-                                       .confirmed = m_request.replaced,
-                                       .language = program().person.Lang,
-                                       .fields = fields},
-                                      materials);
+    const bool isComplete = modGUI_Uti::AskMaterialFields({.stored = isAsBefore ? deleted->materials : m_used,
+                                                           .machDate = machDate(),
+                                                           .source = m_request.materialSource,
+                                                           .inputs = m_request.inputs,
+                                                           .outputs = m_request.outputs,
+                                                           .confirmed = m_request.replaced,
+                                                           .language = program().person.Lang,
+                                                           .fields = fields},
+                                                          materials);
     if (!m_inherits)
         modFieldsGen::ResetGenericFields();
     m_prepared.cancelled = !isComplete;
-    m_entry.deleted = m_request.deleted;
+    m_entry.deleted = deleted;
     m_entry.inputs = materials.inputs;
     m_entry.outputs = materials.outputs;
     return isComplete;

@@ -81,8 +81,7 @@ int storeSteps(const ProductionEntry &entry, bool withOrder, Registration &resul
     modIO::NewMovements movements{.owner = entry.record,
                                   .machDate = machDate(entry),
                                   .pieces = entry.quantity,
-                                  .areKept =
-                                      entry.deleted && entry.deleted->tellsWhatIsUsedFor(entry.product)};
+                                  .areKept = entry.deleted && !entry.deleted->materials.isEmpty()};
     result.isConsumptionMissing = false;
     movements.isConsumptionMissing = &result.isConsumptionMissing;
     movements.alsoConsumes.append({.table = u"TSPR"_s,

@@ -59,13 +59,10 @@ struct DeletedProduction {
     FieldSet fields;
     // With the values that they had of their own, such as another lot than the pieces. The others they take
     // from the new ones.
-    MaterialLists materials;
-    bool tellsWhatIsUsedFor(const QString &product) const {
-        return product == record.Id_Prod && !materials.isEmpty();
-    }
+    MaterialLists materials; // empty: the new one is of other pieces
 };
 std::optional<DeletedProduction> ReadBeforeDeletion(const Tspr &record);
-// The new one was stored with the materials as they were, if these tell what it uses.
+// The new one was stored with these materials.
 bool CorrectReplacement(const DeletedProduction &deleted, const Tspr &made);
 // What was recorded as scrap or rework of these pieces: after them, and before the next good ones. What was
 // recorded as good has its own lot.

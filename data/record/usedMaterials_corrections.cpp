@@ -323,7 +323,8 @@ std::optional<DeletedProduction> ReadBeforeDeletion(const Tspr &record) {
     auto used = MaterialsOfProduction(record);
     if (!used)
         return {};
-    const FieldSet pieces = fieldsOf(record.Id);
+    // What scrap has of its own is left from when it was good.
+    const FieldSet pieces = isGood(record) ? fieldsOf(record.Id) : FieldSet();
     for (const auto &[side, kind] : {std::pair(&used->inputs, modFields::InputFields),
                                      std::pair(&used->outputs, modFields::OutputFields)}) {
         for (IORecordWithFieldValues &material : *side) {
@@ -340,7 +341,7 @@ std::optional<DeletedProduction> ReadBeforeDeletion(const Tspr &record) {
 }
 
 bool CorrectReplacement(const DeletedProduction &deleted, const Tspr &made) {
-    if (deleted.tellsWhatIsUsedFor(made.Id_Prod)) {
+    if (!deleted.materials.isEmpty()) {
         Tspr before = made;
         before.Qt = deleted.record.Qt;
         const QList<tsio> used = record::load<tsio>(

@@ -283,6 +283,7 @@ protected:
         made.count = step == u"counted" ? 2 : step == u"change" ? 0 : count;
         made.weight.clear();
         made.granulate.clear();
+        made.formerLot.clear();
         if (step == u"good" || step == u"change") {
             made.lot = typed.isEmpty() ? made.lot : typed;
             made.granulate = isOfNewLot || isOther ? QList<Granulate>{{made.lot}} : granulateFor(made);
@@ -351,7 +352,7 @@ protected:
         const bool changesNothing = step.startsWith(u"lot") ? !areGood : std::ranges::all_of(chosen, isIt);
         if (step.endsWith(u"two") && changesNothing)
             return;
-        if (step == u"typed again" && (made.count == 0 || !made.formerLot.isEmpty() || made.lot.isEmpty()))
+        if (step == u"typed again" && made.count == 0) // it was no quantity
             return;
         select(chosen);
         if (step == u"typed again")
@@ -391,12 +392,16 @@ protected:
     }
     // As people do who may not change a quantity. It stays what it was.
     void typeAgain(Made &made, double count) {
+        if (const Made *last = made.lot.isEmpty() ? goodBefore(&made) : nullptr)
+            std::tie(made.lot, made.colour, made.of) = std::tie(last->lot, last->colour, last->product);
         press(u"cmdDelete"_s);
         write(u"txtQ"_s, QString::number(made.count = count), 0);
         willType(QStringList(3)); // what is proposed
         press(u"cmdInsert"_s);
         watch.stop();
         made.id = rows(u"SELECT Id FROM z9tspr WHERE MachDate='IM04%1'"_s.arg(made.stamp));
+        made.formerLot.clear();
+        made.formerGranulate.clear();
     }
     std::string history() const {
         return (done.join(u", "_s) + u'\n' + told.join(u'|').right(500)).toStdString();
