@@ -30,13 +30,17 @@ QString realTime::startOfLiveRecords() {
     return std::max(firstDay, historyUntil());
 }
 
+QString realTime::lastOf(const QString &table, const QString &condition) {
+    return u"SELECT * FROM %1 WHERE %2 ORDER BY MachDate DESC,Id DESC LIMIT 1"_s.arg(sqlTable(table),
+                                                                                     condition);
+}
+
 QString realTime::latest(const QString &table, const QString &condition, const QString &moment) {
-    const QString last = u" ORDER BY MachDate DESC,Id DESC LIMIT 1"_s;
     QStringList each;
     for (const QString &source : tablesSince(table, before(moment)))
-        each << u"SELECT * FROM %1 WHERE %2"_s.arg(sqlTable(source), condition) + last;
-    return each.size() == 1 ? each.first()
-                            : u"SELECT * FROM (SELECT * FROM (%1) h UNION ALL SELECT * FROM (%2) n) r"_s.arg(
-                                  each.first(), each.last()) +
-                                  last;
+        each << lastOf(source, condition);
+    return each.size() == 1
+               ? each.first()
+               : u"SELECT * FROM (SELECT * FROM (%1) h UNION ALL SELECT * FROM (%2) n) r ORDER BY "
+                 "MachDate DESC,Id DESC LIMIT 1"_s.arg(each.first(), each.last());
 }

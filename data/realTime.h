@@ -6,6 +6,10 @@
 #include "core/system/OptionState.h"
 #include "core/system/ProgramState.h"
 
+#include <QMap>
+
+#include <tuple>
+
 namespace realTime {
 
 inline QString shifted(const QString &stamp, int days) {
@@ -51,25 +55,32 @@ inline bool isArchived(const QString &table, const QString &id, const QString &s
 // The statement for the last record that fulfils the condition, with all its columns, as long as it counts at
 // the moment. It may have gone to history.
 QString latest(const QString &table, const QString &condition, const QString &moment);
+// The same in one table.
+QString lastOf(const QString &table, const QString &condition);
 
-// Of each machine the last record before the moment, with one question for all of them. The further condition
-// begins with AND.
+// Of each machine the last record before the moment, with few questions for all of them. The further
+// condition begins with AND.
 template <typename T>
 QList<T> latestOfEach(const QString &table, const QStringList &machines, const QString &moment,
                       const QString &condition = {}) {
     constexpr qsizetype atOnce = 100; // that one statement takes
-    QList<T> records;
-    for (qsizetype first = 0; first < machines.size(); first += atOnce) {
-        QStringList each;
-        for (const QString &machine : machines.mid(first, atOnce))
-            each << QStringLiteral("SELECT * FROM (%1) r")
-                        .arg(
-                            latest(table, machineRange(machine, before(moment), moment) + condition, moment));
-        records += record::loadFrom<T>(each.join(QStringLiteral(" UNION ALL ")));
-        if (edb().GetLastError(0) != EDB::Success)
-            return {}; // a part would pass for all
+    QMap<QString, T> latest;          // by machine
+    for (const QString &source : tablesSince(table, before(moment))) {
+        for (qsizetype first = 0; first < machines.size(); first += atOnce) {
+            QStringList each;
+            for (const QString &machine : machines.mid(first, atOnce))
+                each << QStringLiteral("SELECT * FROM (%1) r")
+                            .arg(lastOf(source, machineRange(machine, before(moment), moment) + condition));
+            for (const T &record : record::loadFrom<T>(each.join(QStringLiteral(" UNION ALL ")))) {
+                T &known = latest[VarnekUtiCommon::WithoutStamp(record.MachDate)];
+                if (std::tie(known.MachDate, known.Id) < std::tie(record.MachDate, record.Id))
+                    known = record;
+            }
+            if (edb().GetLastError(0) != EDB::Success)
+                return {}; // a part would pass for all
+        }
     }
-    return records;
+    return latest.values();
 }
 
 // The machine's records that count at the moment; the last one is in force.
