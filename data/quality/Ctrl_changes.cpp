@@ -59,15 +59,19 @@ static bool isAsRead(const Ctrl &read, const Ctrl &present, const Ctrl &now = {}
            read.Id_Task == present.Id_Task && (read.Approvs == present.Approvs || !now.Approvs.isEmpty());
 }
 
-// Of the results that were entered here, has nobody else entered one meanwhile? Or of all of them?
+// Of the results that were entered here, has nobody else entered one meanwhile? Or of all of them? The task
+// may ask for others, too.
 static bool areResultsAsRead(const QString &id, bool all = false) {
-    FieldSet present = modFields::fields();
+    const modFields::FieldsRequest &asked = modFields::fieldsState().request;
+    FieldSet present =
+        modFields::ownerFieldDefs(asked.definitions, asked.owner, asked.owner2, asked.kind, asked.machine);
     modFields::ReadFieldValuesInto(present, u"CAuF"_s, u"CtFi"_s, id, {.matching = true});
     requireAnswer();
     return std::ranges::equal(present, modFields::fields(), [all](const Field &now, const Field &read) {
-        return !(all || read.isChanged()) ||
-               (now.ValueIds.isEmpty() == read.ValueIds.isEmpty() &&
-                modFields::comparable(now.LoadedTexts) == modFields::comparable(read.LoadedTexts));
+        return now.Id == read.Id && now.Mandat == read.Mandat &&
+               (!(all || read.isChanged()) ||
+                (now.ValueIds.isEmpty() == read.ValueIds.isEmpty() &&
+                 modFields::comparable(now.LoadedTexts) == modFields::comparable(read.LoadedTexts)));
     });
 }
 

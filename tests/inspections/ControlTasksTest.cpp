@@ -532,6 +532,18 @@ TEST_F(ControlTasksTest, ARenamedTaskIsReadAgainBeforeItIsAnswered) {
     EXPECT_EQ(states(), u"0,0"_s);
 }
 
+TEST_F(ControlTasksTest, AnAnswerHasTheValuesThatItsTaskNeedsByNow) {
+    database().run(u"UPDATE z9cauf SET Mandat=0"_s);
+    open(1);
+    database().run(u"UPDATE z9cauf SET Mandat=2 WHERE Id='IM03-FIRST-BORE'"_s);
+    VarnecPDB::ForgetAllLookups();
+    answer(1);
+    EXPECT_EQ(told, QStringList(texts(u"ChangedElsewhere"_s)));
+    answer(1);
+    EXPECT_TRUE(told.value(1).contains(u"Bore"_s));
+    EXPECT_EQ(states(), u"0,0"_s);
+}
+
 // Of two who enter the results of one inspection, the first one counts.
 TEST_F(ControlTasksTest, AResultHasOnePersonsValue) {
     const auto others = [](const QString &value, int status) {

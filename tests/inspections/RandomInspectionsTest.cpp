@@ -73,7 +73,7 @@ protected:
     }
     void answerElsewhere() {
         const modFields::KeepFieldSet kept;
-        modFields::fields().clear();
+        modFields::fieldsState() = {};
         const QList<Ctrl> latest =
             record::load<Ctrl>({.table = u"Ctrl"_s, .orderBy = u"MachDate DESC"_s, .limit = 6});
         if (latest.isEmpty())
