@@ -79,7 +79,8 @@ private:
 
     // --- Orders (frmSchedule_orders.cpp)
     bool mayPlan() const { return m_shown.baseline == 0; }
-    bool IsRowLockedForUser(int row) const;
+    bool isLocked(const sche &order) const;
+    bool IsRowLockedForUser(int row) const { return isLocked(m_orders.order(row)); }
     void insertRow(const PlannedOrder &planned, int replaced = -1);
     void showRow(int row, const sche &order);
     void showBesideTheList(const sche::Row &shown); // on the chart and among the issues
@@ -160,14 +161,15 @@ private:
     void planDrafts(const PlanWishes &wishes);
     void moveFollowers();
     QList<int> rowsToPlan() const; // chosen drafts that this person may change
-    QList<int> rowsBehind() const; // what may move when they do
-    QList<AutoPlanner::Task> tasksToPlan(bool keepMachines) const;
-    void findPredecessors(QList<AutoPlanner::Task> &tasks) const;
+    QList<sche::Row> rowsBehind() const; // what may move when they do
+    // The row of each one comes along.
+    QList<AutoPlanner::Task> tasksToPlan(bool keepMachines, QList<sche::Row> &rows) const;
+    void findPredecessors(QList<AutoPlanner::Task> &tasks, const QList<sche::Row> &rows) const;
     QList<sche> ordersNow(const QString &condition) const;
     void search(AutoPlanner &planner, int most);
     bool improve(AutoPlanner &planner, qint64 usedMilliseconds); // false: the planner left
     // The numbers of the orders that it moves.
-    QStringList ApplyPlanPossibility(const QList<AutoPlanner::Task> &tasks,
+    QStringList ApplyPlanPossibility(const QList<AutoPlanner::Task> &tasks, const QList<sche::Row> &rows,
                                      const AutoPlanner::Possibility &plan);
 
     // --- Priorities (frmSchedule_priorities.cpp)

@@ -23,8 +23,7 @@ using namespace Qt::StringLiterals;
 // --- Rows
 
 // Others change only what they have drafted themselves.
-bool frmSchedule::IsRowLockedForUser(int row) const {
-    const sche &order = m_orders.order(row);
+bool frmSchedule::isLocked(const sche &order) const {
     return !mayPlan() || (!modMain::UserHasLineRole(Pers::SchedulesAreas, order.Id_Line) &&
                           (order.Status != Scst::Draft || order.Id_Author != program().person.Id));
 }

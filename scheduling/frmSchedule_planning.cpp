@@ -124,40 +124,56 @@ QList<int> frmSchedule::rowsToPlan() const {
     return rows;
 }
 
-// Whatever waits for a chosen order, also through others, has to begin later when that one ends later.
-QList<int> frmSchedule::rowsBehind() const {
-    QStringList before = m_orders.markedOrders();
-    QList<int> rows;
-    for (qsizetype i = 0; i < before.size(); ++i) {
-        for (const QString &order : m_orders.successorsOf(before[i])) {
-            if (const int row = m_orders.rowOf(order); !rows.contains(row))
-                rows << row;
-            if (!before.contains(order))
-                before << order;
+// Whatever waits for a chosen order, also through others, has to begin later when that one ends later. The
+// list may not show them all.
+QList<sche::Row> frmSchedule::rowsBehind() const {
+    QList<sche::Row> behind;
+    QSet<QString> known;
+    for (QStringList before = m_orders.markedOrders(); !before.isEmpty();) {
+        sche::GridRows stored;
+        if (!ScheSet::Load({.behind = before}, sche::ColWBS, stored))
+            throw RunTimeError(odbc::Error::ConnectionLost, VarnekLan::TranslateText(u"DatabaseAway"_s));
+        QList<sche::Row> next;
+        for (const QString &order : std::as_const(before)) {
+            for (const QString &follower : m_orders.successorsOf(order))
+                next << m_orders.at(m_orders.rowOf(follower));
+        }
+        std::ranges::copy_if(stored.rows, std::back_inserter(next), [this](const sche::Row &row) {
+            return m_orders.rowOf(row.order.Id) < 0 && !m_pending.isDeleted(row.order.Id);
+        });
+        before.clear();
+        for (const sche::Row &row : std::as_const(next)) {
+            if (known.contains(row.order.Id))
+                continue;
+            known.insert(row.order.Id);
+            before << row.order.Id;
+            behind << row;
         }
     }
-    rows.removeIf([this](int row) {
-        const sche &order = m_orders.order(row);
+    behind.removeIf([this](const sche::Row &row) {
+        const sche &order = row.order;
         return order.Status > Scst::Scheduled || order.Id_Mach().isEmpty() ||
-               order.TakenSince() >= order.TakenUntil() || IsRowLockedForUser(row);
+               order.TakenSince() >= order.TakenUntil() || isLocked(order);
     });
-    return rows;
+    return behind;
 }
 
 // First what has a place already.
-QList<AutoPlanner::Task> frmSchedule::tasksToPlan(bool keepMachines) const {
+QList<AutoPlanner::Task> frmSchedule::tasksToPlan(bool keepMachines, QList<sche::Row> &rows) const {
     QList<AutoPlanner::Task> tasks;
     const QList<int> drafts = rowsToPlan();
-    for (const int row : rowsBehind()) {
-        const sche &order = m_orders.order(row);
+    for (const sche::Row &row : rowsBehind()) {
+        const sche &order = row.order;
+        if (drafts.contains(m_orders.rowOf(order.Id)))
+            continue;
         const QString machine = order.Id_Mach();
         const AutoPlanner::Period present{secondOf(order.TakenSince()), secondOf(order.TakenUntil())};
-        if (!drafts.contains(row))
-            tasks << AutoPlanner::Task{.order = order.Id,
-                                       .ways = {{machine, modScheOperations::WorkWhenMoved(order)}},
-                                       .machine = machine,
-                                       .present = present,
-                                       .due = present.end};
+        rows << row;
+        tasks << AutoPlanner::Task{.order = order.Id,
+                                   .ways = {{machine, modScheOperations::WorkWhenMoved(order)}},
+                                   .machine = machine,
+                                   .present = present,
+                                   .due = present.end};
     }
     for (const int row : drafts) {
         const sche &order = m_orders.order(row);
@@ -170,19 +186,20 @@ QList<AutoPlanner::Task> frmSchedule::tasksToPlan(bool keepMachines) const {
             machines << order.Id_Mach();
         for (const QString &machine : std::as_const(machines))
             task.ways << AutoPlanner::Way{machine, secondsOn(machine, order)};
-        if (!task.ways.isEmpty())
-            tasks << task;
+        if (task.ways.isEmpty())
+            continue;
+        rows << m_orders.at(row);
+        tasks << task;
     }
-    findPredecessors(tasks);
+    findPredecessors(tasks, rows);
     return tasks;
 }
 
 // Linked ones, and the former steps of the route. The list may not show them all.
-void frmSchedule::findPredecessors(QList<AutoPlanner::Task> &tasks) const {
+void frmSchedule::findPredecessors(QList<AutoPlanner::Task> &tasks, const QList<sche::Row> &rows) const {
     QHash<QString, int> places;
     QStringList ids{QString()}, conditions;
-    for (const AutoPlanner::Task &task : std::as_const(tasks)) {
-        const auto &[order, texts] = m_orders.at(m_orders.rowOf(task.order));
+    for (const auto &[order, texts] : rows) {
         places.insert(order.Id, int(places.size()));
         ids << texts.predecessors.split(u',');
         if (!order.Order().isEmpty())
@@ -208,12 +225,12 @@ void frmSchedule::findPredecessors(QList<AutoPlanner::Task> &tasks) const {
         else if (other.Status <= Scst::Paused)
             task.earliest.waitFor({secondOf(other.TakenSince()), secondOf(ends[other.Id])}, link);
     };
-    for (AutoPlanner::Task &task : tasks) {
-        const sche::RowTexts &texts = m_orders.at(m_orders.rowOf(task.order)).texts;
-        const QStringList predecessors = texts.predecessors.split(u','), links = texts.linkTypes.split(u',');
-        for (qsizetype i = 0; i < predecessors.size(); ++i) {
-            if (const sche *other = known.value(predecessors[i]))
-                precede(task, *other, links.value(i).toInt());
+    for (qsizetype i = 0; i < tasks.size(); ++i) {
+        const QStringList predecessors = rows[i].texts.predecessors.split(u',');
+        const QStringList links = rows[i].texts.linkTypes.split(u',');
+        for (qsizetype link = 0; link < predecessors.size(); ++link) {
+            if (const sche *other = known.value(predecessors[link]))
+                precede(tasks[i], *other, links.value(link).toInt());
         }
     }
     for (int i = 0; i < int(tasks.size()); ++i) {
@@ -291,7 +308,8 @@ void frmSchedule::PlanAutomatically() {
 
 // Right behind what they wait for, as if the planner had drawn them there.
 void frmSchedule::moveFollowers() {
-    const QList<AutoPlanner::Task> tasks = tasksToPlan(true);
+    QList<sche::Row> rows;
+    const QList<AutoPlanner::Task> tasks = tasksToPlan(true, rows);
     if (AutoPlanner::hasCircle(tasks)) {
         VarnekLan::ShowMessage(u"PlanImpossible"_s);
         return;
@@ -303,13 +321,14 @@ void frmSchedule::moveFollowers() {
     }
     AutoPlanner planner(0, busyTimes(machinesOf(tasks), chosen), tasks);
     planner.findNext();
-    const QStringList moved = ApplyPlanPossibility(tasks, planner.possibilities().first());
+    const QStringList moved = ApplyPlanPossibility(tasks, rows, planner.possibilities().first());
     VarnekLan::ShowMessage(moved.isEmpty() ? u"NoPreScheduledWorkingOrdersFound"_s : u"FollowersMoved"_s,
                            VarnekLan::FirstNames(moved));
 }
 
 void frmSchedule::planDrafts(const PlanWishes &wishes) {
-    const QList<AutoPlanner::Task> tasks = tasksToPlan(wishes.keepMachines);
+    QList<sche::Row> rows;
+    const QList<AutoPlanner::Task> tasks = tasksToPlan(wishes.keepMachines, rows);
     if (tasks.isEmpty() || tasks.last().hasPlace()) { // no machine can make the drafts
         VarnekLan::ShowMessage(u"NoPreScheduledWorkingOrdersFound"_s);
         return;
@@ -329,7 +348,7 @@ void frmSchedule::planDrafts(const PlanWishes &wishes) {
     search(planner, m_mostPossibilities);
     if (m_stops || !improve(planner, used.elapsed()))
         return;
-    ApplyPlanPossibility(tasks, planner.possibilities()[AutoPlanner::best(planner.possibilities())]);
+    ApplyPlanPossibility(tasks, rows, planner.possibilities()[AutoPlanner::best(planner.possibilities())]);
     m_pending.noteRoom(planned, machines, known);
 }
 
@@ -395,6 +414,7 @@ bool frmSchedule::improve(AutoPlanner &planner, qint64 usedMilliseconds) {
 }
 
 QStringList frmSchedule::ApplyPlanPossibility(const QList<AutoPlanner::Task> &tasks,
+                                              const QList<sche::Row> &rows,
                                               const AutoPlanner::Possibility &plan) {
     QStringList moved;
     g2aGantt1->beginUpdate();
@@ -402,6 +422,10 @@ QStringList frmSchedule::ApplyPlanPossibility(const QList<AutoPlanner::Task> &ta
         const AutoPlanner::Placed &placed = plan.tasks[i];
         if (tasks[i].present.start == placed.start)
             continue;
+        if (m_orders.rowOf(tasks[i].order) < 0) { // the planner sees what he changes
+            const ScopedValue several(m_isImporting, true);
+            insertRow({.order = rows[i].order, .texts = rows[i].texts});
+        }
         changeRow(tasks[i].order, [&](sche &order) {
             if (order.Id_Mach().compare(placed.machine, Qt::CaseInsensitive) != 0)
                 moveToMachine(order, placed.machine, stampOf(placed.start));

@@ -59,6 +59,8 @@ QString periodCondition(const ScheSet::Filter &filter) {
 }
 
 QString conditionOf(const ScheSet::Filter &filter) {
+    if (!filter.behind.isEmpty())
+        return u"Id IN (SELECT Id_Sche FROM z9scsc WHERE Id_Pred IN (%1))"_s.arg(sqlTextList(filter.behind));
     QString shown = statusCondition(filter);
     if (!filter.from.isEmpty() || !filter.to.isEmpty())
         shown += u" AND "_s + periodCondition(filter);

@@ -11,13 +11,14 @@ struct Filter {
     QString machine; // empty: all that the person may see, and orders without a machine
     QString line;    // with the areas in it
     QString orderId; // with its operation or without
-    QString from; // planned start; what is in work counts as present too
+    QString from;    // planned start; what is in work counts as present too
     QString to;
     bool activeOnly = false; // scheduled, working or paused
     bool withDrafts = false;
     int status = AnyStatus; // where not only active ones count
     QString search;
     QString linked = {};           // an order that is there whatever its time and status
+    QStringList behind = {};       // only what waits for these orders, wherever it is
     bool withPredecessors = false; // those that have not ended, whatever else is asked for
     bool allLines = true;          // else, without a line, only these
     QStringList lines;

@@ -613,6 +613,28 @@ TEST_F(PlanTest, WhatWaitsOnAnotherMachineTakesNobodysPlaceThere) {
         << messages.texts.join(u'|').toStdString();
 }
 
+// Each area has its own planner, as a rule. O4 waits for O2, which waits for O1.
+TEST_F(PlanTest, WhatWaitsMovesAlsoWhereTheListDoesNotShowIt) {
+    plan(u"O4"_s, u"M1020240504090000"_s, u"D-10"_s, Scst::Scheduled, u"4"_s);
+    database().run(u"INSERT INTO z9scsc (Id_Sche,Id_Pred,Type) VALUES ('O2','O1',1),('O4','O2',1);"
+                   "INSERT INTO z9mtp2 (Id,CycleT,CycleQ) VALUES ('M1-0-P1-20240101000000',10,1);"
+                   "UPDATE z9sche SET Status=1 WHERE Id='O2'"_s);
+    form.ShowIt({.line = u"L1"_s, .status = Scst::Draft});
+    search();
+    EXPECT_EQ(column(sche::ColId), u"O1"_s);
+    const auto planFrom = [&](const QString &start) {
+        select(0);
+        willType({start, u"50"_s, u"0"_s});
+        press(u"cmdReschedule"_s);
+        return column(sche::ColId);
+    };
+    EXPECT_EQ(planFrom(u"02/05/2024 08:00:00"_s), u"O1"_s) << "nothing else has to move";
+    EXPECT_EQ(planFrom(u"06/05/2024 08:00:00"_s), u"O1 O2 O4"_s) << "the planner sees what he changes";
+    press(u"cmdApply"_s);
+    EXPECT_EQ(read(u"O2"_s).MachDate, u"M120240506081640"_s) << messages.texts.join(u'|').toStdString();
+    EXPECT_EQ(read(u"O4"_s).MachDate, u"M1020240506121640"_s);
+}
+
 // It plans only drafts, and names what it leaves out and what it moves besides.
 TEST_F(PlanTest, SaysWhatItDoesWithScheduledOrders) {
     database().run(u"INSERT INTO z9scsc (Id_Sche,Id_Pred,Type) VALUES ('O2','O1',1);"
