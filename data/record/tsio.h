@@ -46,8 +46,8 @@ struct tsio {
                                       {"Modified", &tsio::Modified}});
     }
     enum Side { Input = 1, Output = 2 }; // whatever is no input is an output
-    // Owner of what a production used before it was corrected to another product. Nobody counts it, and no
-    // list shows it, until the production needs it again.
+    // Owner of what a production used and made before it was corrected to another product. Nobody counts it,
+    // and no list shows it, until the production needs it again.
     static QString Former(const QString &production) { return u'-' + production; }
     static constexpr QLatin1StringView isUsed{"Id2 NOT LIKE '-%'"};
     QString Machine() const { return VarnekUtiCommon::WithoutStamp(MachDate); }

@@ -126,9 +126,9 @@ double sumOf(const Lots &lots, double tsio::*amount) {
                            [&](double sum, const tsio &lot) { return sum + lot.*amount; });
 }
 
-// What good pieces were made of stays beside them, with its lots: somebody may take the correction back.
+// What good pieces used, and what came out with them, stays beside them: somebody may take the correction back.
 bool layAside(const Tspr &pieces, const tsio &material) {
-    if (material.IO != tsio::Input || !isGood(pieces))
+    if (!isGood(pieces))
         return remove(material);
     erpLedger::settleGone(u"TSIO"_s, material.Id);
     return record::sendUpdate<tsio>(material.Id,

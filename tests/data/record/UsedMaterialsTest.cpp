@@ -165,6 +165,25 @@ TEST_F(UsedMaterialsTest, WhatSomebodyHasEnteredLastGoesOn) {
     EXPECT_EQ(replaceInk(), u"CAP 0.4,GLUE 12.5"_s) << "the recipe has grown since";
 }
 
+// What corrected pieces no longer need, and what they no longer make, counts for nobody until it is back.
+TEST_F(UsedMaterialsTest, ACorrectionThatIsTakenBackLosesNothing) {
+    database().run(
+        u"INSERT INTO z9prpr (Id_Prod1,IO,Id_Prod2,Qt) VALUES ('PEN',2,'PEN',1),('PEN',2,'CHIPS',0.01)"_s);
+    Tspr made = record(u"PEN"_s, 1000);
+    database().run(
+        u"INSERT INTO z9prfi (Id,Id2,Id_Field,Val) SELECT Id,Id,'F1','C-7' FROM z9tsio WHERE Id_Prod='CHIPS'"_s);
+    for (const QString &other : {u"BAD"_s, u"CAP"_s}) {
+        made = correct(made, other, 1000);
+        EXPECT_EQ(used(made), other == u"BAD" ? u"PEN 1000"_s : u"GLUE 3000"_s);
+        // Somebody who was cut off has changed it meanwhile.
+        database().run(u"UPDATE z9tsio SET QT=5 WHERE Id_Prod='CHIPS'"_s);
+        EXPECT_TRUE(tsio::LoadStockByProd(u"CHIPS"_s, {}).isEmpty());
+        made = correct(made, u"PEN"_s, 2000);
+        EXPECT_EQ(used(made), u"CHIPS 20 C-7,GLUE 25,INK 0.8,PEN 2000"_s) << other.toStdString();
+        made = correct(made, u"PEN"_s, 1000);
+    }
+}
+
 TEST_F(UsedMaterialsTest, SeveralSubstitutesGoOnWithTheirOwnAmounts) {
     Tspr made = record(u"PEN"_s, 1000);
     const auto enter = [&](const QString &id, const QString &product, double quantity) {
