@@ -270,11 +270,13 @@ ChangedTimeUsage ChangeMachineTimeUsage(const TimeUsageChange &asked, bool &hasL
 
 // Production ends there, and goes on in a period of its own. Its id; empty: nothing has changed.
 static QString divideProduction(const Tstu::Adjustment &change, const QString &at) {
+    Tstu period;
+    if (!period.GetRecord(change.id) || period.EndTime != change.end ||
+        Tius::GetType(period.Id_TU) != Tius::Production)
+        return {};
     QString rest;
     const bool isDivided = runInTransaction([&] {
-        Tstu period;
-        if (!period.GetRecord(change.id) || !period.HoldUnchanged() || period.EndTime != change.end ||
-            Tius::GetType(period.Id_TU) != Tius::Production)
+        if (!period.HoldUnchanged())
             return false;
         rest = Tstu::Insert(VarnekUtiCommon::GetNowStamp(),
                             {period.Id_Process(), at, change.end, period.Id_TU, period.Id_Author},

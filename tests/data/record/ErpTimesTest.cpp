@@ -178,13 +178,13 @@ TEST_F(ErpTimesTest, ItAgreesWithTheTimeLine) {
         erp.mood = below(3) == 0 ? ErpAccounts::Away : ErpAccounts::Fine;
         bool launched = false;
         if (kind == 0)
-            ChangeMachineTimeUsage(change, launched);
+            EXPECT_FALSE(ChangeMachineTimeUsage(change, launched).id.isEmpty());
         else if (kind == 3)
-            DeletePeriod(chosen, change);
+            EXPECT_TRUE(DeletePeriod(chosen, change));
         else if (kind == 4 && chosen.Secs > 120)
-            DividePeriod(chosen,
-                         VarnekUtiCommon::StampAfter(change.start, 60 * (1 + below(chosen.Secs / 60 - 1))),
-                         change);
+            EXPECT_TRUE(DividePeriod(
+                chosen, VarnekUtiCommon::StampAfter(change.start, 60 * (1 + below(chosen.Secs / 60 - 1))),
+                change));
         else
             ModifyPeriod(chosen, change, launched);
         erp.mood = ErpAccounts::Fine;
