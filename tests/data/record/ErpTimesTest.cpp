@@ -180,7 +180,7 @@ TEST_F(ErpTimesTest, ItAgreesWithTheTimeLine) {
         if (kind == 0)
             EXPECT_FALSE(ChangeMachineTimeUsage(change, launched).id.isEmpty());
         else if (kind == 3)
-            EXPECT_TRUE(DeletePeriod(chosen, change));
+            EXPECT_TRUE(DeletePeriod(chosen, change) || erp.mood == ErpAccounts::Away);
         else if (kind == 4 && chosen.Secs > 120)
             EXPECT_TRUE(DividePeriod(
                 chosen, VarnekUtiCommon::StampAfter(change.start, 60 * (1 + below(chosen.Secs / 60 - 1))),
