@@ -339,7 +339,11 @@ constexpr Question questions[] = {
          sche::GetPendingOders({machine}, pending);
          sche::GridRows list;
          ScheSet::Load({.withDrafts = true, .withPredecessors = true}, sche::ColPlanned, list);
-         QStringList texts;
+         QStringList texts, ids;
+         for (const sche::Row &row : std::as_const(list.rows))
+             ids << row.order.Id;
+         ScheSet::Load({.behind = ids}, sche::ColPlanned, list);
+         EXPECT_GT(list.rows.size(), ids.size());
          for (const sche::Row &row : std::as_const(list.rows))
              texts << row.text(sche::All);
          return shown(order) + shown(*active) + inspected.Id + working.Id + working.since + shown(*worked) +
