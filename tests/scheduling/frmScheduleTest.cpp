@@ -661,6 +661,17 @@ TEST_F(PlanTest, SaysWhatItDoesWithScheduledOrders) {
     EXPECT_EQ(messages.texts.value(0), VarnekLan::GetMessageText(u"OnlyDraftsArePlanned"_s, u"A-10\nB-10"_s));
 }
 
+TEST_F(PlanTest, OrdersThatWaitForEachOtherStay) {
+    database().run(u"INSERT INTO z9scsc (Id_Sche,Id_Pred,Type) VALUES ('O2','O1',1),('O1','O2',1);"
+                   "UPDATE z9sche SET Status=1,EstiDateTime='20240504100000' WHERE Id IN ('O1','O2')"_s);
+    form.ShowIt({.line = u"L1"_s});
+    search();
+    select(0);
+    press(u"cmdReschedule"_s);
+    EXPECT_EQ(messages.texts.value(0), VarnekLan::GetMessageText(u"PlanImpossible"_s));
+    EXPECT_FALSE(canApply());
+}
+
 // They are to end together, which only two machines can do.
 TEST_F(PlanTest, AMachineMakesLinkedOrdersOneAfterTheOther) {
     plan(u"O4"_s, u"M1020240503080000"_s, u"D-10"_s, Scst::Scheduled, u"4"_s);
