@@ -216,7 +216,9 @@ void frmAutoCont::search() {
     loadTasks();
     const auto first =
         std::ranges::find_if(m_tasks, [](const ListedTask &task) { return !task.isOld && !task.isClosed(); });
-    if (!m_tasks.isEmpty())
+    if (m_tasks.isEmpty())
+        ClearAllCards(); // which say now that there are none
+    else
         SelectTaskRow(first == m_tasks.end() ? 1 : int(first - m_tasks.begin()) + 1);
     fitRows(); // signs stand before the names now
 }
@@ -311,12 +313,12 @@ void frmAutoCont::loadTasks() {
     modMain::SetPeriodDayBounds(false, {txtStart, txtEnd}, request.from, request.to);
     try {
         m_tasks = LoadTasks(request);
+        mshAuto->setEmptyText(VarnekLan::TranslateText(u"NoInspections"_s));
     } catch (const RunTimeError &) {
         VarnekUti::TellUnanswered({});
     }
     m_scheme = CurrentDevice().Theme;
     columns().show(m_tasks, mshAuto);
-    mshAuto->setEmptyText(VarnekLan::TranslateText(u"NoInspections"_s));
     m_tasks.resize(std::max(0, mshAuto->rows() - 1)); // those that the grid takes
     mshChkAuto->setRows(mshAuto->rows());
 }

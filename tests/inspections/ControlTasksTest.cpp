@@ -291,6 +291,15 @@ TEST_F(ControlTasksTest, EverybodyBeginsWithThePresentOne) {
     add(u"9"_s, u"IM02-FIRST"_s, 1);
     ASSERT_TRUE(window.ShowIt({})); // from the plant's page
     EXPECT_EQ(grid().rows(), 7);
+    // Where nothing is to do, the card says so; not when nobody knows.
+    database().run(u"DELETE FROM z9ctrl"_s);
+    const auto card = [this] { return control<TaskCard>(u"txtDescAndComment"_s, 2).text(); };
+    open(1);
+    EXPECT_EQ(card(), VarnekLan::TranslateText(u"NoInspections"_s));
+    database().run(u"RENAME TABLE z9ctrl TO away"_s);
+    press(u"cmdSearch"_s);
+    database().run(u"RENAME TABLE away TO z9ctrl"_s);
+    EXPECT_EQ(card(), VarnekLan::TranslateText(u"PressSearch"_s));
 }
 
 // Nobody invents a value that wasn't asked for; what an answer was given with stays.
