@@ -94,8 +94,9 @@ void frmSelect::connectControls() {
     connect(cmdNext, &TarskButton::clicked, this, [this] { turnPage(tiles); });
     connect(txtSel, &ui::Widget::gotFocus, this, [this] { VarnekUti::SelectAllText(txtSel); });
     connect(txtSel, &ui::Widget::mouseReleased, this, [this] {
-        modGUI_Uti::ShowInputKeyboard(
-            txtSel, {.operation = FilterSelection, .fieldName = VarnekLan::TranslateText(u"lblFilter"_s)});
+        modGUI_Uti::ShowInputKeyboard(txtSel, {.operation = FilterSelection,
+                                               .type = VarnekUtiCommon::FreeTextValue,
+                                               .fieldName = VarnekLan::TranslateText(u"lblFilter"_s)});
     });
     connect(this, &ui::Form::activated, this, &frmSelect::drawPage); // the colours may have changed
     connect(this, &ui::Form::resized, this, &frmSelect::drawPage);

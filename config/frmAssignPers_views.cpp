@@ -1,6 +1,7 @@
 // What the lists and boards show, by machine, area or person.
 #include "comm/trace.h"
 #include "config/frmAssignPers.h"
+#include "core/common/Pieces.h"
 #include "core/common/Regional.h"
 #include "core/common/VarnekUtiCommon.h"
 #include "core/db/requireAnswer.h"
@@ -274,7 +275,7 @@ void frmAssignPers::showTicks() {
 void frmAssignPers::MyLoadPersons() {
     const VarnekCom::ProcedureTrace trace(u"MyLoadPersons"_s);
     const ScopedValue updating(BolUpdating, true);
-    const QString filter = txtFilter->text().toUpper();
+    const QString filter = txtFilter->text();
     QStringList machines = m_subject.machines;
     if (isOfTask())
         machines = m_opening.machine.split(u',', Qt::SkipEmptyParts);
@@ -287,7 +288,7 @@ void frmAssignPers::MyLoadPersons() {
         const bool mayWorkThere =
             std::ranges::all_of(machines, [&](const QString &machine) { return own.contains(machine); });
         if (mayWorkThere && (team <= 0 || members.contains(idOf(person))) &&
-            person.toUpper().contains(filter))
+            Pieces::StrIncludesWords(person, false, {filter}))
             lstPersonnel->addItem(person);
     }
     VarnekUti::SelectCodeItem(CurrentPerson().Id, lstPersonnel, false);
@@ -297,12 +298,13 @@ void frmAssignPers::MyLoadPersons() {
 // Where the window was opened from is chosen: people mostly come to work there.
 void frmAssignPers::LoadProcesses() {
     const ScopedValue updating(BolUpdating, true);
-    const QString filter = txtFilter->text().toUpper();
+    const QString filter = txtFilter->text();
     const QString area = cmbAreaFilter->listIndex() > 0 ? idOf(cmbAreaFilter->text()) : QString();
     const auto fill = [&](CardBox *list, const CardBox *all, const auto &isIn) {
         list->clear();
         for (int i = 0; i < all->listCount(); ++i) {
-            if ((area.isEmpty() || isIn(idOf(all->list(i)))) && all->list(i).toUpper().contains(filter))
+            if ((area.isEmpty() || isIn(idOf(all->list(i)))) &&
+                Pieces::StrIncludesWords(all->list(i), false, {filter}))
                 list->addItem(all->list(i));
         }
     };

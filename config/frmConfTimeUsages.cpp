@@ -6,6 +6,7 @@
 #include "app/screens.h"
 #include "config/frmConfExcep.h"
 #include "config/machineStandards.h"
+#include "core/common/Pieces.h"
 #include "core/ui/gridBars.h"
 #include "data/belongings.h"
 #include "data/machine/plannedCalendar.h"
@@ -306,7 +307,7 @@ void frmConfTimeUsages::search() {
     if (id.isEmpty() && description.isEmpty())
         return;
     const auto contains = [](const QString &text, const QString &part) {
-        return !part.isEmpty() && text.contains(part, Qt::CaseInsensitive);
+        return !part.isEmpty() && Pieces::StrIncludesWords(text, false, {part});
     };
     const auto found = std::ranges::find_if(list(), [&](const Tius &state) {
         return contains(state.Id, id) || contains(described(state), description);

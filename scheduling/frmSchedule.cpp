@@ -179,7 +179,8 @@ void frmSchedule::connectControls() {
     connect(txtLocate, &ui::TextBox::changed, this, [this] { m_locatesFromTop = true; });
     connect(txtLocate, &ui::Widget::mouseReleased, this, [this](int button) {
         if (button == ui::LeftButton)
-            modGUI_Uti::ShowInputKeyboard(txtLocate, {.fieldName = VarnekLan::TranslateText(u"lblLocate"_s)});
+            modGUI_Uti::ShowInputKeyboard(txtLocate, {.type = VarnekUtiCommon::FreeTextValue,
+                                                      .fieldName = VarnekLan::TranslateText(u"lblLocate"_s)});
     });
 
     connect(&m_orders, &OrderList::titlePressed, this, &frmSchedule::sortBy);

@@ -1,4 +1,5 @@
 // The list of orders, the issues of the plan, and which of the views is shown.
+#include "core/common/Pieces.h"
 #include "core/lang/VarnekLan.h"
 #include "core/system/RunTimeError.h"
 #include "core/system/ScopeGuard.h"
@@ -170,7 +171,7 @@ bool frmSchedule::LocateNext() {
         const int row = (first + step) % rows;
         const sche &order = m_orders.order(row);
         for (const QString &text : {order.Ref, order.Comment, order.OrderId}) {
-            if (text.contains(wanted, Qt::CaseInsensitive)) {
+            if (Pieces::StrIncludesWords(text, false, {wanted})) {
                 selectOrder(row);
                 return true;
             }

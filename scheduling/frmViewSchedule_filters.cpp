@@ -97,7 +97,7 @@ void frmViewSchedule::connectEntries() {
     entry(txtDateTo, {}, day);
     entry(txtTimeFrom, u"FromHour"_s, [this] { return int(m_periods ? TimeWithSecondsValue : TimeValue); });
     entry(txtTimeTo, u"ToHour"_s, [] { return int(TimeValue); });
-    entry(txtFilter, u"lblFilter"_s, [] { return int(TextValue); });
+    entry(txtFilter, u"lblFilter"_s, [] { return int(FreeTextValue); });
     connect(txtFilter, &ui::TextBox::changed, this, [this] { m_hasFilter = !txtFilter->text().isEmpty(); });
 
     setKeyPreview(true);

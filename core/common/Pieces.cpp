@@ -1,5 +1,7 @@
 #include "core/common/Pieces.h"
 
+#include "core/common/ChangeRecord.h"
+
 #include <QHash>
 #include <QSet>
 #include <cmath>
@@ -86,9 +88,10 @@ bool BSearch(const QStringList &pieces, const QString &id, int &index) {
 }
 
 bool StrIncludesWords(const QString &text, bool onlyByPrefix, const QStringList &words) {
+    const auto plain = [](const QString &typed) { return ChangeRecord::withApostrophes(typed).toUpper(); };
+    const QString found = plain(text);
     return std::any_of(words.begin(), words.end(), [&](const QString &word) {
-        return onlyByPrefix ? text.startsWith(word, Qt::CaseInsensitive)
-                            : text.contains(word, Qt::CaseInsensitive);
+        return onlyByPrefix ? found.startsWith(plain(word)) : found.contains(plain(word));
     });
 }
 

@@ -115,7 +115,7 @@ int FindInStrList(const QString &text, const QStringList &list); // without case
 // Looks for the upper-cased text in an ascending list of upper-case texts. The index is the last one looked
 // at.
 bool BSearch(const QStringList &pieces, const QString &id, int &index);
-// One of the words occurs in the text, or begins it; without case.
+// One of the words occurs in the text, or begins it: in any letter case, with any apostrophe.
 bool StrIncludesWords(const QString &text, bool onlyByPrefix, const QStringList &words);
 // The texts that occur at least so many times, in order of their first occurrence.
 QStringList FindRepeatedInStrList(const QStringList &list, int repeatedTimes);

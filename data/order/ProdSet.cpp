@@ -33,7 +33,8 @@ QStringList ProdSet::Load(const Prod::Filter &filter) {
 static QString holdsWord(const QString &column, const QString &words) {
     QStringList conditions;
     for (const QString &word : VarnekUtiCommon::RemoveLineBreaks(words).split(u' ', Qt::SkipEmptyParts))
-        conditions << u"INSTR("_s + column + u',' + sqlText(word) + u")>0"_s;
+        conditions << u"INSTR(REPLACE(%1,'''','’'),%2)>0"_s.arg(column,
+                                                                sqlText(ChangeRecord::withApostrophes(word)));
     return u'(' + conditions.join(u" OR "_s) + u')';
 }
 

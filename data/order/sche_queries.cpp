@@ -1,5 +1,6 @@
 #include "data/order/sche.h"
 
+#include "core/common/Pieces.h"
 #include "core/db/keyRange.h"
 #include "core/db/requireAnswer.h"
 #include "data/machine/Mach.h"
@@ -311,7 +312,7 @@ bool sche::LoadFilter(const QString &filter, const QString &productDescription) 
             continue;
         hasTerm = true;
         for (const QString &text : {OrderId, Id_Prod, Comment, Ref, productDescription}) {
-            if (text.contains(term, Qt::CaseInsensitive))
+            if (Pieces::StrIncludesWords(text, false, {term}))
                 return true;
         }
     }

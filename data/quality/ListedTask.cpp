@@ -1,5 +1,6 @@
 #include "data/quality/ListedTask.h"
 
+#include "core/common/Pieces.h"
 #include "core/common/Regional.h"
 #include "core/db/keyRange.h"
 #include "core/db/requireAnswer.h"
@@ -103,7 +104,7 @@ void keepFound(QList<ListedTask> &rows, const TasksRequest &request) {
         const QStringList texts{row.control.Id_Task,   row.task->DescByLang(request.language),
                                 row.control.Id_Author, row.control.Id_Mod,
                                 row.task->Comment,     row.control.PN};
-        const bool isInTexts = texts.join(u'|').toUpper().contains(text);
+        const bool isInTexts = Pieces::StrIncludesWords(texts.join(u'|'), false, {text});
         if (isInTexts && !needsValue)
             found << row.control.Id;
         else if (isInTexts == needsValue)

@@ -22,7 +22,7 @@ protected:
             u"INSERT INTO z9prod (Id,Desc_en,Desc_es,ProdType,Weight,InPct,`Group`,Replacement) VALUES "
             "('A1','Bolt','Perno',0,0.5,0,0,43200),('b2','Nut','Tuerca',0,1,1,0,0),"
             "('G','Group','Grupo',0,0,0,1,0),('S1','Bad bolt','Malo',1,0,0,0,0),"
-            "('R1','Bolt again','Otro',2,0,0,0,0)"_s);
+            "('R1','Bolt again','L''otro',2,0,0,0,0)"_s);
     }
     ~ProductsTest() override { localform::setDecimalSymbol({}); }
 
@@ -45,6 +45,7 @@ TEST_F(ProductsTest, FiltersByWordsAndType) {
         {{.ids = u"a1  "_s}, u"A1"_s}, // blanks are no words
         {{.descriptions = u"bolt"_s, .language = u"en"_s}, u"A1 R1 S1"_s},
         {{.descriptions = u"perno"_s, .language = u"es"_s}, u"A1"_s},
+        {{.descriptions = u"l’o"_s, .language = u"es"_s}, u"R1"_s}, // with any apostrophe
         {{.descriptions = u"bolt"_s, .language = u"x,Id FROM z9pers --"_s}, u"A1 R1 S1"_s},
     };
     for (const auto &c : cases) {
