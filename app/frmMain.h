@@ -295,6 +295,7 @@ private:
     void openConfiguration();
     void ResetScreenButtons();
     void keyDown(int &code);
+    bool mayWorkAt(Mach &machine);
     void switchMachine();
     bool mayStart(const Mach &machine, const QString &now, bool joins);
     void showSwitched(bool on);

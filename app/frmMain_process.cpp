@@ -193,6 +193,8 @@ void frmMain::RefreshProcessPanel(bool withFigures) {
 }
 
 void frmMain::showStatus(const MachineStatus &status, bool withFigures) {
+    if (status.isGone) // somebody has deleted it, or given it another id
+        return LeaveMachines({m_machine});
     const bool isOtherProduct = m_product != status.product;
     const bool isOtherPeriod = m_from != status.period.from;
     const bool isOtherEnd = m_to != status.period.to; // some periods go on until now

@@ -268,11 +268,21 @@ bool frmMain::mayStart(const Mach &machine, const QString &now, bool joins) {
     return mayStart;
 }
 
+// Reads it. The window leaves one that has gone.
+bool frmMain::mayWorkAt(Mach &machine) {
+    if (tellDatabaseAway())
+        return false;
+    const bool isThere = machine.GetRecord(m_machine);
+    if (!isThere)
+        RefreshProcessPanel(false);
+    return isThere;
+}
+
 void frmMain::switchMachine() {
     const ui::WaitCursor wait(this);
     const Pers &person = CurrentPerson();
     Mach machine;
-    if (tellDatabaseAway() || !machine.GetRecord(m_machine))
+    if (!mayWorkAt(machine))
         return;
     std::optional<modMain::PersonsInOut> checkIn;
     if (Pers::CheckIfUserMustBeIn(m_machine, person.Id, person.Roles)) {
@@ -317,7 +327,8 @@ void frmMain::switchMachine() {
 
 void frmMain::checkInOrOut() {
     const ui::WaitCursor wait(this);
-    if (tellDatabaseAway())
+    Mach machine;
+    if (!mayWorkAt(machine))
         return;
     const Pers &person = CurrentPerson();
     const ScopedValue asking(m_skipActivation, true);

@@ -3,6 +3,7 @@
 #include "core/common/VarnekUtiCommon.h"
 #include "core/common/modCommon.h"
 #include "core/db/keyRange.h"
+#include "core/db/requireAnswer.h"
 #include "core/localstore/VarnecPDB.h"
 #include "core/system/OptionState.h"
 #include "core/system/ProgramState.h"
@@ -123,8 +124,10 @@ bool MachineStatus::isPresent(const QString &person) const {
 MachineStatus readMachineStatus(const QString &machine, const ShownPeriod &period) {
     MachineStatus status;
     status.period = period.stamps(machine);
-    if (!status.machine.GetRecord(machine))
+    if (!status.machine.GetRecord(machine)) {
+        status.isGone = wasAnswered();
         return status;
+    }
     Devi device;
     if (device.LoadReta(program().device.CurrentDeviceId, machine, program().person.Id))
         status.dashboards = modGUI_Uti::DashboardTabs(device.RetaSet);

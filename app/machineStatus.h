@@ -29,7 +29,8 @@ struct FailureForecast {
 };
 
 struct MachineStatus {
-    Mach machine; // without an id: there is none. With its state and the colour for the period
+    Mach machine; // without an id: unknown. With its state and the colour for the period
+    bool isGone = false;
     ShownPeriod::Stamps period;
 
     QList<modGUI_Uti::DashboardTab> dashboards; // of the web server, for this terminal and person

@@ -533,6 +533,13 @@ TEST_F(MainWindowTest, ShowsTheMachineThatAnotherWindowHasChosen) {
     emit window().activated();
     EXPECT_FALSE(control<ui::ComboBox>("cmbMachId").isVisible());
     EXPECT_TRUE(shows(u"HALL1"_s));
+
+    // By others, or the console has given it another code.
+    open(u"IM03"_s);
+    database().run(u"DELETE FROM z9mach WHERE Id='IM03'"_s);
+    emit control("cmdInOut").clicked();
+    EXPECT_TRUE(hand::waitUntil([] { return !control<ui::ComboBox>("cmbMachId").isVisible(); }));
+    EXPECT_EQ(ask(u"SELECT COUNT(*) FROM z9tspe WHERE MachDate LIKE 'IM03%' AND Id_Pers='ADMIN'"_s), u"0"_s);
 }
 
 // Who works at the machine says why a measure is missing; once is enough.
