@@ -188,8 +188,12 @@ TEST_F(ErpTimesTest, ItAgreesWithTheTimeLine) {
         else
             ModifyPeriod(chosen, change, launched);
         erp.mood = ErpAccounts::Fine;
+        if (below(4) == 0) // a terminal has lost its current during a change
+            database().run(u"UPDATE z9erpl SET State=%1 WHERE State=%2 ORDER BY Id DESC LIMIT 2"_s.arg(
+                QString::number(ErpL::BeingChanged), QString::number(ErpL::Held)));
         clockwork::step(60'000);
-        erpLedger::sendOpen(1000);
+        while (erpLedger::sendOpen(1000)) {
+        }
         EXPECT_EQ(text(told()), text(worked())) << done.join(u'\n').toStdString() << '\n'
                                                 << periodsOf(u"M1"_s).toStdString();
     }
