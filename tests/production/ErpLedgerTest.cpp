@@ -244,6 +244,33 @@ TEST_F(ErpLedgerTest, BothSidesAgreeAfterAnyChanges) {
     EXPECT_EQ(open(), 0);
 }
 
+// A second one begins while the ERP system answers the first.
+TEST_F(ErpLedgerTest, BothSidesAgreeAfterTwoPeopleMeetAtARecord) {
+    clockwork::freezeAt(clockwork::localNow());
+    QRandomGenerator chance(3);
+    const auto change = [&](const Tspr &made) {
+        if (chance.bounded(2) == 0)
+            DeleteProduction(made, modMain::GoodProduct, true);
+        else
+            correct(made, u"X1"_s, chance.bounded(0, 9));
+    };
+    for (int round = 0; round < 25; ++round) {
+        add(u"X1"_s, 10);
+        const Tspr made = records().last();
+        bool isSecondDone = false;
+        QTimer::singleShot(chance.bounded(3), [&] {
+            change(made);
+            isSecondDone = true;
+        });
+        change(made);
+        EXPECT_TRUE(waitUntil([&] { return isSecondDone; }));
+        clockwork::step(3'600'000);
+        while (erpLedger::sendOpen()) {
+        }
+        ASSERT_EQ(erp.held(), plant()) << round;
+    }
+}
+
 // An order is renumbered and back while the ERP system is away or refuses: it may know again what it holds.
 TEST_F(ErpLedgerTest, BothSidesAgreeAfterOrdersGotTheirNumberBack) {
     clockwork::freezeAt(clockwork::localNow());
