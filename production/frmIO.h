@@ -87,7 +87,8 @@ private:
     void showSelected();
     void enableForSelected();
     void loadRow(const modIO::Material &row);
-    void showFields(const QString &product, const QString &record);
+    void showFields(const QString &product, const QString &record, const FieldAnswers &changed = {});
+    void showFieldsOfNew(const QString &product);
     bool RefChangeRule() const;
     void SetDateTimeFields(const QString &stamp);
     void ClearProductLbl();

@@ -11,6 +11,7 @@
 #include "core/ui/gridBars.h"
 #include "core/ui/grids.h"
 #include "core/ui/typedValues.h"
+#include "data/record/usedMaterials.h"
 #include "data/recordChanges.h"
 #include "platform/regional.h"
 #include "production/CheckIn.h"
@@ -66,8 +67,8 @@ void frmIO::showSelected() {
     const auto row = listed(SelectedRow);
     if (row && m_caller != OtherWindow)
         loadRow(*row);
-    else if (m_fields.IsFieldsPanelVisible()) // as a new record would have them
-        showFields(txtProductId2->text(), templateRecord(txtProductId2->text()));
+    else if (m_fields.IsFieldsPanelVisible())
+        showFieldsOfNew(txtProductId2->text());
     enableForSelected();
 }
 
@@ -133,15 +134,28 @@ void frmIO::loadRow(const modIO::Material &row) {
         showFields(row.Id_Prod, row.Id);
 }
 
-void frmIO::showFields(const QString &product, const QString &record) {
+void frmIO::showFields(const QString &product, const QString &record, const FieldAnswers &changed) {
     m_fields.ClearFieldsModified();
     modFields::PrepareOwnerFields({.owner = product,
                                    .record = record,
                                    .kind = ActivePage,
                                    .machine = MachineId,
                                    .stockMode = ActivePage == Inputs && !InterfaceIgnored});
+    for (int i = 0; i < modFields::fields().size(); ++i) {
+        if (const auto texts = modFields::answerFor(modFields::fields()[i], changed))
+            modFields::SetFieldValues(i, *texts);
+    }
     if (!chkGroup->isTicked())
         m_fields.RefreshFieldsPanel(MachineId);
+}
+
+// As it will be stored, unless somebody types something else.
+void frmIO::showFieldsOfNew(const QString &product) {
+    tsio source{.Id = templateRecord(product), .Id_Prod = product};
+    const bool isUsed = m_caller == ProductionRecord && ActivePage == Inputs;
+    if (isUsed)
+        source.GetRecord(source.Id);
+    showFields(product, source.Id, isUsed ? modIO::TakenFromPieces(ParentId, source) : FieldAnswers());
 }
 
 bool frmIO::RefChangeRule() const {
@@ -178,16 +192,12 @@ void frmIO::txtProductId2_LostFocus() {
     const auto factors = modIO::unitOf(m_checkedProduct, {});
     chkKg->setEnabled(EditMode && factors.weight != 0);
     const auto row = listed(SelectedRow);
-    const auto isMore = [this] { // perhaps of another lot
-        const QList<modIO::Material> materials = m_materials.value(ActivePage);
-        return std::ranges::find(materials, m_checkedProduct, &tsio::Id_Prod) != materials.end();
-    };
     if (!row)
         txtQT->setText(u"1"_s);
     if (row && showsRecords()) // those of another material say nothing about this one
         showFields(m_checkedProduct, row->Id_Prod == m_checkedProduct ? row->Id : QString());
-    else if (showsRecords() && (m_fields.IsFieldsPanelVisible() || isMore()))
-        showFields(m_checkedProduct, templateRecord(m_checkedProduct));
+    else if (showsRecords())
+        showFieldsOfNew(m_checkedProduct);
     enableInsert();
 }
 

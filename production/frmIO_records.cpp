@@ -17,7 +17,6 @@
 #include "data/order/productionDump.h"
 #include "data/order/sche.h"
 #include "data/record/materialFields.h"
-#include "data/record/usedMaterials.h"
 #include "data/recordChanges.h"
 #include "data/recordTexts.h"
 #include "production/frmIO.h"
@@ -168,16 +167,11 @@ bool frmIO::AddRecord() {
     movement.FillRecord();
     if (m_caller == ProductionRecord)
         movement.Target = 0; // these pieces used it, the next ones need no more than before
-    auto typed = m_fields.typedFor(movement.Id_Prod);
+    const auto typed = m_fields.typedFor(movement.Id_Prod);
     if (!typed)
         return false;
     const modFields::KeepFieldSet panel;
-    tsio source{.Id = templateRecord(movement.Id_Prod), .Id_Prod = movement.Id_Prod};
-    if (m_caller == ProductionRecord && ActivePage == Inputs) {
-        source.GetRecord(source.Id);
-        *typed += modIO::TakenFromPieces(ParentId, source);
-    }
-    const auto fields = askFields(movement, source.Id, *typed);
+    const auto fields = askFields(movement, templateRecord(movement.Id_Prod), *typed);
     const auto how = fields ? changeOf(movement.Id_Prod) : std::nullopt;
     if (!how)
         return false;

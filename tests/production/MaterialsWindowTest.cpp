@@ -157,6 +157,15 @@ TEST_F(MaterialsWindowTest, ATypedLotIsThatOfTheNewMaterial) {
     press(u"cmdIns"_s);
     EXPECT_EQ(told, QStringList());
     EXPECT_EQ(stored(u"PA66"_s), before + u", 0.0004 L-ø 8, 0.0003 L-ø 8, 0.0002 L-ø 8, 0.0001 L-9"_s);
+
+    database().run(u"DELETE FROM z9tsio WHERE Id2='%1'"_s.arg(owner)); // they had another material until now
+    form.ShowIt(request);
+    enter(u"txtProductId2"_s, u"PA66"_s);
+    emit control<ui::TextBox>(u"txtProductId2"_s).lostFocus();
+    EXPECT_EQ(control<ui::TextBox>(u"txtF"_s).text(), planned) << "as it would be stored";
+    enter(u"txtF"_s, u"L-10"_s);
+    press(u"cmdIns"_s);
+    EXPECT_EQ(stored(u"PA66"_s), u"1 L-10"_s);
 }
 
 // What was said about the old material is not true of the new one.
