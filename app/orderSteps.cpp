@@ -9,6 +9,7 @@
 #include "core/system/ProgramState.h"
 #include "data/order/Scsc.h"
 #include "data/order/Scst.h"
+#include "data/order/productionDump.h"
 #include "data/order/sche.h"
 #include "data/people/Shif.h"
 #include "data/people/inOut.h"
@@ -58,15 +59,22 @@ bool askTasks(const StopQuestion &question, const QList<StoppingOrder> &orders, 
 
 bool ConfirmOrderStart(ui::Form *returnTo, const QString &machine, bool checkNotify, bool askStart,
                        const QString &order, const QStringList &stopping) {
-    const QList<sche> working = sche::ProcessHasOrdersInStatus(machine, Scst::Working);
-    const bool owesResult = std::any_of(working.begin(), working.end(), [&](const sche &order) {
-        return order.Qt == 0 && order.Target > 0 && (!checkNotify || Scsc::CanNotify(order.Id));
-    });
+    const auto owesResult = [&] {
+        return std::ranges::any_of(
+            sche::ProcessHasOrdersInStatus(machine, Scst::Working), [&](const sche &order) {
+                return order.Qt == 0 && order.Target > 0 && (!checkNotify || Scsc::CanNotify(order.Id));
+            });
+    };
     const auto isStopConfirmed = [&] {
         return stopping.isEmpty() ||
                VarnekLan::ShowMessage(u"StartOrderStops"_s, stopping.join(u", "_s), order) == VarnekLan::Yes;
     };
-    if (!owesResult)
+    bool isMissing = owesResult();
+    if (isMissing) { // the machine may have counted some by itself
+        modScheOperations::WaitForProductionDump(machine, true);
+        isMissing = owesResult();
+    }
+    if (!isMissing)
         return !stopping.isEmpty()
                    ? isStopConfirmed()
                    : !askStart || VarnekLan::ShowMessage(u"StartOrder"_s, order) == VarnekLan::Yes;
