@@ -412,9 +412,11 @@ bool Preparation::askFields() {
     if (!m_ofOrder.Id.isEmpty()) {
         const modFields::KeepFieldSet asked;
         request.copied = modFieldsGen::ValuesOf({m_ofOrder.Id}, request);
-        request.copied.removeIf([&](const FieldAnswer &value) { return m_replanned.contains(value.field); });
         requireAnswer();
     }
+    for (const auto &[field, lot] : modIO::LotsOfNextContainers(m_used.inputs).asKeyValueRange())
+        request.copied.prepend({field, {}, {lot}});
+    request.copied.removeIf([&](const FieldAnswer &value) { return m_replanned.contains(value.field); });
     request.openLots = m_openLots;
     request.typed = m_request.fields;
     request.force = m_inherits;

@@ -20,6 +20,7 @@ struct Material : tsio {
     RowUnit unit;
     double pieces = 1;        // that the target is for; 0: it doesn't tell what one piece takes
     bool hasOwnFactor = true; // else all movements of the product at the machine have this equivalence
+    bool isNextLot = false;   // the pieces before began with another one
 
     double counted(double baseUnits) const; // as the machine counts
     double ofOnePiece() const;              // as the machine counts

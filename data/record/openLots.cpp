@@ -85,3 +85,23 @@ QHash<QString, QString> modIO::OpenLots(const QString &order, const QString &pie
     }
     return open;
 }
+
+QHash<QString, QString> modIO::LotsOfNextContainers(const QList<IORecordWithFieldValues> &inputs) {
+    QStringList opened;
+    for (const IORecordWithFieldValues &input : inputs) {
+        if (input.IORecord.isNextLot)
+            opened << input.IORecord.Id;
+    }
+    QHash<QString, QString> lots;
+    if (opened.isEmpty())
+        return lots;
+    const auto rows = answerTo(
+        u"SELECT p.Id_Field,v.Val FROM z9tsio t JOIN z9prfi v ON v.Id2=t.Id AND v.Val<>'' JOIN z9prof f ON "
+        "f.Id=v.Id_Field AND f.FClass=%1 JOIN z9prfi p ON p.Id2=t.Id2 JOIN z9prof d ON d.Id=p.Id_Field AND "
+        "d.Var=f.Var JOIN z9tsio b ON b.Id2=t.Id2 AND b.Id_Prod=t.Id_Prod JOIN z9prfi w ON w.Id2=b.Id AND "
+        "w.Id_Field=v.Id_Field AND w.Val=p.Val WHERE t.Id IN (%2)"_s.arg(QString::number(modFields::Lot),
+                                                                         sqlTextList(opened)));
+    for (int row = 0; row < rows->rowCount(); ++row)
+        lots[rows->text(row, 0)] = rows->text(row, 1);
+    return lots;
+}

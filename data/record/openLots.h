@@ -14,4 +14,8 @@ namespace modIO {
 QHash<QString, QString> OpenLots(const QString &order, const QString &pieces,
                                  const QList<IORecordWithFieldValues> &inputs);
 
+// Pieces that have the lot of their material go on with that of the next container, once it was opened for
+// the last of them. By field, too.
+QHash<QString, QString> LotsOfNextContainers(const QList<IORecordWithFieldValues> &inputs);
+
 } // namespace modIO

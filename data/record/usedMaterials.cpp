@@ -183,6 +183,8 @@ Rows goingOn(const Rows &used, const Usual &usual) {
             same->IORecord.Id2 = row.IORecord.Id2;
         }
     }
+    for (Row &row : next)
+        row.IORecord.isNextLot = findMaterial(used, row)->IORecord.Id != row.IORecord.Id;
     return next;
 }
 

@@ -185,6 +185,12 @@ protected:
         const QString lot = last == model.rend() ? made.lot : last->granulate.last().lot;
         return {{last == model.rend() || lot == last->lot ? made.lot : lot}};
     }
+    // The next container was opened for the last of the pieces before.
+    static QString lotAfter(const Made &last) {
+        return std::ranges::find(last.granulate, last.lot, &Granulate::lot) == last.granulate.end()
+                   ? last.lot
+                   : last.granulate.last().lot;
+    }
     void become(Made &made, const QString &product) {
         const bool wasGood = made.isGood();
         if (const Made *last = made.lot.isEmpty() && product != made.product ? goodBefore(&made) : nullptr)
@@ -285,7 +291,7 @@ protected:
         made.granulate.clear();
         made.formerLot.clear();
         if (step == u"good" || step == u"change") {
-            made.lot = typed.isEmpty() ? made.lot : typed;
+            made.lot = !typed.isEmpty() ? typed : last && !isOther ? lotAfter(*last) : made.lot;
             made.granulate = isOfNewLot || isOther ? QList<Granulate>{{made.lot}} : granulateFor(made);
             EXPECT_TRUE(told.isEmpty() || granulateFor(made).first().lot != made.lot)
                 << history() << typed.toStdString() << made.text().toStdString();

@@ -416,6 +416,27 @@ TEST_F(RecordingTest, AMaterialGoesOnWithTheLotThatWasChosenForIt) {
     EXPECT_EQ(told.size(), 1);
 }
 
+TEST_F(RecordingTest, TheNextPiecesHaveTheLotOfTheNextContainer) {
+    clockwork::freezeAt(clockwork::localNow());
+    ASSERT_TRUE(window.ShowIt({.machine = u"IM01"_s}));
+    const auto record = [&](const QString &lot) {
+        clockwork::step(2000);
+        willType({u"5"_s, lot});
+        press(u"cmdIns1Prod"_s);
+        return rows(
+            u"SELECT p.Val,v.Val FROM z9tspr r JOIN z9prfi p ON p.Id2=r.Id AND p.Id_Field='HOUS100-LOT' "
+            "JOIN z9tsio i ON i.Id2=r.Id JOIN z9prfi v ON v.Id2=i.Id AND v.Id_Field='PA66-LOT' WHERE "
+            "r.Id_Author='SHORVAT' ORDER BY r.MachDate DESC,i.Id DESC LIMIT 1"_s);
+    };
+    EXPECT_EQ(record(u"BD1"_s), u"BD1\tBD1"_s);
+    rows(u"INSERT INTO z9tsio (Id,MachDate,Id2,IO,Id_Prod,QT) SELECT 'Z',MachDate,Id,1,'PA66',1 FROM z9tspr "
+         u"WHERE "
+         "Id_Author='SHORVAT';INSERT INTO z9prfi (Id,Id2,Id_Field,Val) VALUES ('Z','Z','PA66-LOT','ß 2')"_s);
+    EXPECT_EQ(record({}), u"ß 2\tß 2"_s) << "as it was proposed";
+    EXPECT_EQ(record({}), u"ß 2\tß 2"_s);
+    EXPECT_EQ(told, QStringList());
+}
+
 TEST_F(RecordingTest, EntriesBecomeARecord) {
     press(u"cmdEditProd"_s);
     const QString time =
