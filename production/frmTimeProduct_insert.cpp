@@ -130,6 +130,9 @@ void frmTimeProduct::insertFromEntries() {
     if (!findOrder(stamp, standsForOthers, order))
         return;
     const bool staysNow = isNow && !modMain::HasGoneOn(StrId_Process, asked);
+    // What somebody has said of the deleted record is true of this one.
+    const bool keepsOrder =
+        replaced && replaced->record.PN == txtPN->text() && replaced->record.Id_Prod == txtProductId->text();
     const auto complete = [&](PreparedProduction &) { return checkIn.apply(); };
     const Inserted inserted = record({.stamp = staysNow ? QString() : stamp,
                                       .made = &*making,
@@ -139,6 +142,7 @@ void frmTimeProduct::insertFromEntries() {
                                       .reference = order.Ref,
                                       .isGrouper = standsForOthers,
                                       .ignoresLink = true,
+                                      .keepsOrder = keepsOrder,
                                       .waitsForCounts = true,
                                       .deleted = replaced ? replaced->asRecorded : std::nullopt},
                                      quantities, complete);

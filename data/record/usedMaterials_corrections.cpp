@@ -126,7 +126,8 @@ double sumOf(const Lots &lots, double tsio::*amount) {
                            [&](double sum, const tsio &lot) { return sum + lot.*amount; });
 }
 
-// What good pieces used, and what came out with them, stays beside them: somebody may take the correction back.
+// What good pieces used, and what came out with them, stays beside them: somebody may take the correction
+// back. Of none it tells what one piece needs.
 bool layAside(const Tspr &pieces, const tsio &material) {
     if (!isGood(pieces))
         return remove(material);

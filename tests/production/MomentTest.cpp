@@ -370,7 +370,9 @@ TEST_F(MomentTest, ScrapFollowsAQuantityThatIsEnteredAgain) {
     press(u"cmdIns1Scra"_s);
     choose(u"Nepodarky"_s);
     press(u"cmdEditProd"_s);
-    for (const QString &product : {u"HOUS100"_s, u"HOUS150"_s}) {
+    for (const auto &[product, questions] : // one more, since the order is for another product
+         {std::pair(u"HOUS100"_s, 2), std::pair(u"HOUS150"_s, 3), std::pair(u"HOUS150"_s, 2)}) {
+        told.clear();
         window.showModeless();
         grid().ensureRowVisible(lastRow());
         hand::click(grid(), grid().cellRect(lastRow() - 1, 1).center());
@@ -382,8 +384,8 @@ TEST_F(MomentTest, ScrapFollowsAQuantityThatIsEnteredAgain) {
         EXPECT_EQ(
             rows(u"SELECT i.Id_Prod,i.QT,v.Val FROM z9tspr r JOIN z9tsio i ON i.Id2=r.Id JOIN z9prfi v ON "
                  "v.Id2=i.Id WHERE r.Id_Author='SHORVAT' AND r.Id_Prod='SCRAP' AND v.Id_Field LIKE '%LOT'"_s),
-            u"%1\t2\tL-%1"_s.arg(product))
-            << told.join(u'|').toStdString();
+            u"%1\t2\tL-%1"_s.arg(product));
+        EXPECT_EQ(told.size(), questions) << told.join(u'|').toStdString();
     }
 }
 
