@@ -267,6 +267,12 @@ public:
         for (const sche::Row &row : f.m_orders.rows())
             m_shown << inCapitals(row.order.OrderId);
     }
+    ~FileImport() {
+        for (const auto &[name, value] : m_given.asKeyValueRange())
+            m_earlier.setValue(name, value);
+    }
+    FileImport(const FileImport &) = delete;
+    FileImport &operator=(const FileImport &) = delete;
     void findDeleted();
     void findRenumbered();
     bool take(const QString &text, const QString &place, QStringList &faults); // false: the planner stops
@@ -313,6 +319,7 @@ private:
     // People import a file again, also tomorrow: the orders as it has given them, and machine, product and
     // cycle of rows where the cycle is the former machine's.
     QSettings m_earlier{VarnecPDB::PdbFolder() + u"/ImportedOrders.ini"_s, QSettings::IniFormat};
+    QHash<QString, QVariant> m_given; // by this file; stored at once
     QStringList m_unread; // times that nobody understands
     QStringList m_undone; // orders that the planner has changed since the list was exported
     bool m_isReadable = true;
@@ -412,7 +419,7 @@ bool frmSchedule::FileImport::take(const QString &text, const QString &place, QS
         !orderChanges::columns(*replaced, imported, false).isEmpty())
         faults << former->place + VarnekLan::GetMessageText(u"LaterRowCounts"_s, orderId);
     if (isChanged)
-        m_earlier.setValue(u"Plan/"_s + id, orderChanges::planOf(imported));
+        m_given.insert(u"Plan/"_s + id, orderChanges::planOf(imported));
     checkStandard(imported, replaced.value_or(sche()));
     if (!fault.isEmpty())
         m_unread << place + fault;
@@ -652,7 +659,7 @@ void frmSchedule::FileImport::takeStandard(ImportedOrder &row) {
     if (order.Id_Mach().isEmpty() || !row.wasExported ||
         (!isFormer && (hasCycle || m_earlier.value(u"Cycle/"_s + row.key).toStringList() != cells)))
         return;
-    m_earlier.setValue(u"Cycle/"_s + row.key, cells);
+    m_given.insert(u"Cycle/"_s + row.key, cells);
     if (hasOtherStandard(order, original))
         takeCycle(order);
     else
@@ -701,8 +708,11 @@ bool frmSchedule::FileImport::import(ImportedOrder &row, const std::optional<sch
         takeUntold(*replaced, row);
     if (replaced && replaced->Id_Prod.compare(planned.order.Id_Prod, Qt::CaseInsensitive) == 0) {
         planned.order = orderChanges::inPlaceOf(*replaced, planned.order);
+        const bool isShown = f.m_orders.rowOf(replaced->Id) >= 0;
+        if (isShown && orderChanges::columns(*replaced, planned.order, false).isEmpty())
+            return true;
         planned.belongings = f.m_pending.belongingsOf(replaced->Id);
-        if (f.m_orders.rowOf(replaced->Id) < 0)
+        if (!isShown)
             f.insertRow({.order = *replaced, .texts = planned.texts});
         f.replaceOrder(planned);
         return true;
