@@ -65,8 +65,9 @@ bool frmEnterNumber::isAccepted() {
 
 bool frmEnterNumber::mayHold() {
     const QString text = txtText->text();
+    const bool isOfField = !m_use.variable.isEmpty(); // which takes the same beside its record
     const bool isForbidden = m_use.type != PairListValue && modGUI_Uti::IsFormLoaded(u"frmMain"_s) &&
-                             CommPort::ForbiddenChars(text);
+                             (isOfField ? ChangeRecord::hasSeparator(text) : CommPort::ForbiddenChars(text));
     if (isForbidden || (m_use.isId && modCommon::HasInvalidNameChars(text))) {
         refuse(false);
         VarnekLan::ShowMessage(u"22"_s, VarnekLan::TranslateText(u"CodOrDescrition"_s),

@@ -573,6 +573,18 @@ TEST_F(MainWindowTest, AsksWhyMeasuresAreMissing) {
               u"IM01-HOUS100-DIM-D1: Gauge broken"_s);
 }
 
+// Fields take the same on the keypad as beside their record.
+TEST_F(MainWindowTest, LotsMayHaveApostrophes) {
+    auto &keypad = the<frmEnterNumber>();
+    QTimer::singleShot(0, &keypad, [&] {
+        hand::control<ui::TextBox>(keypad, u"txtText"_s).setText(u"L'77]"_s);
+        emit hand::control<TarskButton>(keypad, u"cmdEnter"_s).clicked();
+        if (keypad.visible())
+            keypad.close();
+    });
+    EXPECT_EQ(keypad.InputForm({.variable = u"LOT"_s}).text, u"L'77]"_s);
+}
+
 // Measured values are a chart; what stands there leads on.
 TEST_F(MainWindowTest, APressOnAChartLeadsToItsSamples) {
     const auto ago = [now = VarnekUtiCommon::GetNowStamp()](int minutes) {
