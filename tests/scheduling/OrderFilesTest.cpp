@@ -413,6 +413,16 @@ TEST_F(OrderFilesTest, AnOrderWithAnotherCodeIsTheSameOrANewOne) {
     form.ShowIt({});
     importPlan();
     EXPECT_EQ(codes(), u"1\n"_s) << messages.texts.join(u'|').toStdString();
+    exportPlan();
+    changeFile([](QString &text) {
+        text.replace(u"WO-9-20"_s, u"?"_s)
+            .replace(u"GROß高-10"_s, u"WO-9-20"_s)
+            .replace(u'?', u"GROß高-10"_s);
+    });
+    importPlan();
+    EXPECT_EQ(database().run(u"SELECT Id,OrderId FROM z9sche WHERE Id IN ('c','d') ORDER BY 1"_s),
+              u"c\tGROß高-10\nd\tWO-9-20\n"_s)
+        << messages.texts.join(u'|').toStdString();
 }
 
 TEST_F(OrderFilesTest, WhatOthersHaveDeletedComesBackOnlyWhenThePlannerWantsIt) {
