@@ -410,6 +410,7 @@ void OrderImport::checkTexts(Row &row) {
     const auto check = [&](FileColumn field, bool allowSquareBrackets) {
         row.refuseIf(CommPort::ForbiddenChars(row[field], allowSquareBrackets), field, forbidden());
     };
+    row[Comment] = ChangeRecord::withApostrophes(row[Comment]);
     check(Comment, true);
     check(Reference, false);
     check(Priority, true);

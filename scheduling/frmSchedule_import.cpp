@@ -181,7 +181,8 @@ bool frmSchedule::goesOn(qsizetype done, qsizetype all, Progress &progress) {
 // --- Clipboard: each line is what an order is called
 
 bool frmSchedule::ImportFromClipboard(bool asks) {
-    const QStringList lines = clipboard::text().split(u"\r\n"_s, Qt::SkipEmptyParts);
+    const QStringList lines =
+        ChangeRecord::withApostrophes(clipboard::text()).split(u"\r\n"_s, Qt::SkipEmptyParts);
     if (lines.isEmpty())
         return false;
     if (m_line.isEmpty()) {

@@ -236,6 +236,14 @@ TEST_F(OrderFilesTest, ARowThatIsCopiedBecomesAnOrderOfItsOwn) {
     EXPECT_EQ(database().run(u"SELECT * FROM z9scsc ORDER BY 1,2"_s), links);
 }
 
+TEST_F(OrderFilesTest, CommentsMayHaveApostrophes) {
+    exportPlan();
+    changeFile([](QString &text) { text.replace(u"part"_s, u"It's a part"_s); });
+    importPlan();
+    EXPECT_EQ(database().run(u"SELECT Comment FROM z9sche WHERE Id='b'"_s), u"It’s a part\n"_s)
+        << messages.texts.join(u'|').toStdString();
+}
+
 // Their orders stay, too, when nobody has exported them.
 TEST_F(OrderFilesTest, PartsThatTheFileLacksGoOnlyWhenThePlannerWantsIt) {
     exportPlan();

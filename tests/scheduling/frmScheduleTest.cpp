@@ -912,9 +912,9 @@ TEST_F(PlanTest, TakesOrdersFromTheClipboard) {
                             }));
     form.ShowIt({.line = u"L1"_s});
     search();
-    clipboard::setText(u"Flange\r\nGear\r\n"_s);
+    clipboard::setText(u"Flange\r\nGear's hub\r\n"_s);
     hand::key(grid(), Qt::Key_V, Qt::ControlModifier);
-    EXPECT_EQ(column(sche::ColComment).simplified(), u"Flange Gear"_s)
+    EXPECT_EQ(column(sche::ColComment).simplified(), u"Flange Gear’s hub"_s)
         << messages.texts.join(u'|').toStdString();
     EXPECT_FALSE(column(sche::ColProd).contains(u"BAD"_s));
     EXPECT_EQ(asked, 1) << "for all";
