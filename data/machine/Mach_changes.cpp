@@ -12,8 +12,6 @@
 #include "data/recordChanges.h"
 #include "data/recordJson.h"
 
-#include <algorithm>
-
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -33,17 +31,18 @@ bool requestDeletion(const QString &id) {
     return VarnekCom::SendMessage(now, u"CENTRAL"_s, request, {});
 }
 
-// They were switched off with a former machine of that code, and would keep the new one from getting its own.
-// What a device reads stays off: it may be another one's.
-bool switchOnWhatPeopleTell(const QString &id, QString *error) {
-    return std::ranges::all_of(std::initializer_list<int>{Moni::Manual, Moni::NoVendor}, [&](int vendor) {
-        return VarnekCom::SendChange(u"Upd Moni "_s + id,
-                                     ChangeRecord::update(u"Moni"_s)
-                                         .set(u"Trace"_s, 1)
-                                         .where(u"Id_Mach"_s, id)
-                                         .where(u"Id_Vendor"_s, vendor),
-                                     error);
-    });
+// Signals of a former machine of that code were switched off with it, and would keep the new one from getting
+// its own. What people tell is switched on. What a device reads may be another one's: it waits in the
+// console.
+bool takeOverSignals(const QString &id, QString *error) {
+    const auto change = [&](ChangeRecord change) {
+        return VarnekCom::SendChange(u"Upd Moni "_s + id, change.where(u"Id_Mach"_s, id), error);
+    };
+    const auto switchOn = [&](int vendor) {
+        return change(ChangeRecord::update(u"Moni"_s).set(u"Trace"_s, 1).where(u"Id_Vendor"_s, vendor));
+    };
+    return switchOn(Moni::Manual) && switchOn(Moni::NoVendor) &&
+           change(ChangeRecord::update(u"Moni"_s).set(u"Id_Mach"_s, QString()).where(u"Trace"_s, 0));
 }
 
 } // namespace
@@ -55,7 +54,7 @@ bool Mach::Create(QString *error) const {
             *error = Id + u": "_s + VarnekLan::TranslateText(u"IncorrectCharacter"_s) + u"- ,"_s;
         return false;
     }
-    return record::sendNew(*this, error) && switchOnWhatPeopleTell(Id, error);
+    return record::sendNew(*this, error) && takeOverSignals(Id, error);
 }
 
 void Mach::NewRecord(const QString &id, float cycleT, float cycleQ, const QString &calculation) {

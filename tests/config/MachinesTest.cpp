@@ -62,13 +62,14 @@ TEST_F(MachinesTest, ANewMachineWorksAtOnce) {
 // everybody's.
 TEST_F(MachinesTest, ACopyCanBeSwitchedAndMakesScrap) {
     rows(u"DELETE FROM z9prpr WHERE Id_Prod1='SCRAP';"
-         "INSERT INTO z9moni (Id_Mach,Id_Vendor,PType,Trace) VALUES ('IM99',4,10,0),('IM99',12,0,0)"_s);
+         "INSERT INTO z9moni (Id_Mach,Id_Vendor,PType,Trace) VALUES ('IM99',4,0,0),('IM99',12,10,0)"_s);
     chooseMachine(u"IM02"_s);
     addMachine(u"IM99"_s);
     save();
-    EXPECT_EQ(rows(u"SELECT GROUP_CONCAT(Trace ORDER BY Id_Vendor) FROM z9moni WHERE Id_Mach='IM99'"_s),
-              u"1,0"_s)
-        << "a device may be another machine's now";
+    EXPECT_EQ(rows(u"SELECT GROUP_CONCAT(Id_Mach,Trace ORDER BY Id_Vendor) FROM z9moni WHERE Id_Mach IN "
+                   "('','IM99') AND Id_Vendor IN (4,12)"_s),
+              u"IM991,0"_s)
+        << "a device may be another machine's now, and would keep this one from getting a switch";
     EXPECT_EQ(rows(u"SELECT SUBSTRING_INDEX(Id,'-',3) FROM z9mtp2 WHERE Id LIKE 'IM99-%'"_s),
               u"IM99-0-SCRAP"_s);
 
