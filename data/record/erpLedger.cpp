@@ -101,8 +101,11 @@ QString due(int seconds) {
 QString add(const QString &link, ErpL::Agreement state, const QString &syncId, const QString &report,
             int secondsToWait = 0) {
     const QString id = modCommon::MakeUniqueName(program().device.CurrentDeviceId);
-    const bool isWritten =
-        record::sendNew(ErpL{id, link, state, syncId, report, GetNowStamp(), due(secondsToWait)});
+    const ErpL entry{id, link, state, syncId, report, GetNowStamp(), due(secondsToWait)};
+    const ChangeRecord insertion = record::insertion(entry);
+    // Nobody else has that id: one question to the server is enough, where sendNew() takes four.
+    const bool isWritten = record::isTooLong(insertion) ? record::sendNew(entry)
+                                                        : VarnekCom::SendChange(u"New ErpL"_s, insertion);
     return isWritten ? id : QString();
 }
 
