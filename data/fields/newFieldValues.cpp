@@ -125,7 +125,7 @@ public:
         const bool isTyped = modFields::answerFor(field, m_request.typed).has_value();
         texts = found(field);
         bool ask = isAsked(field, texts);
-        const auto copied = modFields::answerFor(field, m_request.copied);
+        const auto copied = isTyped ? std::nullopt : modFields::answerFor(field, m_request.copied);
         if (copied) {
             if (!copied->isEmpty())
                 texts = *copied;

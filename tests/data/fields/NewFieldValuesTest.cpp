@@ -155,6 +155,7 @@ TEST_F(NewFieldValuesTest, WhatWasTypedComesFirst) {
     request.typed = {{u"P1.LOT"_s, u"LOT"_s, {u"L8"_s}},
                      {u"P1.MOISTURE"_s, u"MOISTURE"_s, {u"0.0004"_s}},
                      {u"P1.SERIAL"_s, u"SERIAL"_s, {u"9"_s}}};
+    request.copied = {{u"P1.LOT"_s, u"LOT"_s, {u"L9"_s}}};
     EXPECT_TRUE(AskFields(request, entered));
     EXPECT_THAT(asked, ElementsAre(u"LOT:L8"_s, u"SERIAL:9"_s));
     EXPECT_THAT(texts(entered),
