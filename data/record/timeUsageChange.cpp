@@ -145,7 +145,7 @@ void SettleTimeUsage(const QString &id) {
     timeLine::settleWithErp(id, isThere ? orderNumberAt(period.Id_Process(), period.StartTime()) : QString());
 }
 
-void timeLine::settleGone(const Tstu &period) {
+void timeLine::noteReported(const Tstu &period) {
     const bool wasReported = !period.Id_Sync.isEmpty() && !period.Id_Sync.startsWith(u'*');
     // Where nothing is taken back, old ids mean nothing any more.
     if (wasReported && modInterfaceClient::isSwitchedOn(modInterfaceClient::StockPerformance)) {
@@ -159,6 +159,10 @@ void timeLine::settleGone(const Tstu &period) {
                                  .timeUsageClass = erpClass(period.Id_TU)},
                                 period.Id_Sync);
     }
+}
+
+void timeLine::settleGone(const Tstu &period) {
+    noteReported(period);
     erpLedger::settleGone(u"TSTU"_s, period.Id);
 }
 

@@ -110,6 +110,8 @@ public:
         if (!describe(assignments))
             return false;
         const WorkOrder order = orderAt(m_change.machine, m_change.start);
+        if (m_change.syncWithErp)
+            timeLine::noteReported(m_period);
         if (m_change.syncWithErp && !order.id.isEmpty())
             reportPeriod(order);
         QString error;
