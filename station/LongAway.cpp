@@ -47,7 +47,7 @@ void LongAway::find(const QSet<QString> &connected) {
     if (terminals.isEmpty())
         return;
     DbTransaction transaction;
-    TableFeed::renewWhole(terminals);
+    TableFeed::renew(terminals);
     transaction.commit();
     m_outdated.merge(found);
 }

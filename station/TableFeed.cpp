@@ -1,7 +1,6 @@
 #include "station/TableFeed.h"
 
 #include "comm/handOver.h"
-#include "core/common/Regional.h"
 #include "core/common/modCommon.h"
 #include "core/localstore/modDatabases.h"
 #include "station/Settings.h"
@@ -74,13 +73,6 @@ void TableFeed::update(const QString &terminal, const QString &from, const QStri
 }
 
 void TableFeed::renew(const QStringList &terminals) {
-    const QDateTime now = Regional::SafeNow();
-    sendTables(terminals, modDatabases::CopiedTables(),
-               {everything, VarnekUtiCommon::DateToStamp(now.addDays(-settings().number(u"UpdMax"_s))),
-                VarnekUtiCommon::DateToStamp(now), true});
-}
-
-void TableFeed::renewWhole(const QStringList &terminals) {
     sendTables(terminals, modDatabases::CopiedTables(), {everything, {}, {}, true});
 }
 

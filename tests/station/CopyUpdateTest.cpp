@@ -119,6 +119,15 @@ TEST_F(CopyUpdateTest, BringsWhatTheCopiesLack) {
     EXPECT_EQ(differences(u"Unit"_s), QStringList());
 }
 
+// Some of its orders are planned for next week, others began long ago.
+TEST_F(CopyUpdateTest, BringsAllOfAMachineThatGetsAnotherId) {
+    for (const QString &table : {u"z9sche"_s, u"z9tspr"_s})
+        database().run(u"UPDATE %1 SET MachDate=REPLACE(MachDate,'IM01','IM11')"_s.arg(table));
+    database().run(u"INSERT INTO z9msgs (Id_Dest,Subject) VALUES ('CENTRAL','[PR]')"_s);
+    EXPECT_TRUE(work([this] { return m_received.contains(u"[SN]"_s); }));
+    EXPECT_EQ(differences(u"Sche"_s) + differences(u"TSPR"_s), QStringList());
+}
+
 // Long ones come in portions. Meanwhile others correct, delete and record, and the station starts anew.
 TEST_F(CopyUpdateTest, BringsTablesWhileTheirRecordsChange) {
     constexpr int records = 2500;
@@ -154,7 +163,10 @@ TEST_F(CopyUpdateTest, BringsTablesThatChangeWhileTheyWait) {
         database().run(u"SELECT Id FROM z9tspr ORDER BY RIGHT(MachDate,14) DESC LIMIT 2"_s).split(u'\n');
     const QString &record = latest[0], &late = latest[1];
     const QString unit = database().run(u"SELECT Id FROM z9unit LIMIT 1"_s).trimmed();
-    database().run(u"INSERT INTO z9msgs (Id_Dest,Subject) VALUES ('CENTRAL','[PR]')"_s);
+    constexpr int day = 86400;
+    const QString now = VarnekUtiCommon::GetNowStamp();
+    database().run(u"INSERT INTO z9msgs (Id_Dest,Subject) VALUES ('CENTRAL','[SW]|TERM1|0|%1|%2|0|0|1')"_s.arg(
+        VarnekUtiCommon::StampAfter(now, -day), now));
     EXPECT_TRUE(waitUntil(isDone));
     // They leave the period that is handed over, one of them by the station itself.
     database().run(
