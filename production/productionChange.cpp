@@ -167,10 +167,9 @@ std::optional<ChangedFields> EnterFieldsAnew(const modFieldsGen::NewValuesReques
 }
 
 QString OrderAsCorrected(const Tspr &before, const QString &product, const QString &stamp) {
-    // Good pieces that turned out to be bad were counted for no order, which can't lose them.
-    const bool turnedOutBad = modMain::GetProdType(before.Id_Prod) == modMain::GoodProduct &&
-                              modMain::GetProdType(product) != modMain::GoodProduct;
-    if (!before.PN.isEmpty() || product.isEmpty() || product == before.Id_Prod || turnedOutBad)
+    // Bad pieces without an order were counted for none, which can't lose them.
+    const bool isBad = modMain::GetProdType(product) != modMain::GoodProduct;
+    if (!before.PN.isEmpty() || product.isEmpty() || product == before.Id_Prod || isBad)
         return before.PN;
     const auto working = orderOfPieces::workingAt(before.Machine(), stamp);
     if (orderOfPieces::thatGet(product, working).isEmpty())

@@ -552,13 +552,15 @@ TEST_F(RecordingTest, CorrectedPiecesGoToTheOrderThatOthersAreEnteredFor) {
     rows(u"UPDATE z9tspr SET PN='',Id_Prod='BOX150' WHERE Id_Author='SHORVAT' AND QT>2"_s);
     ASSERT_TRUE(window.ShowIt({.machine = u"PK01"_s, .refresh = true}));
     press(u"cmdEditProd"_s);
-    for (const auto &[row, product] : {std::pair(lastRow() - 1, u"BOX100"_s), {lastRow(), u"SCRAP"_s}}) {
-        hand::click(grid(), grid().cellRect(row, 1).center());
+    for (const auto &[row, product] :
+         {std::pair(lastRow() - 1, u"BOX100"_s), {lastRow(), u"SCRAP"_s}, {lastRow(), u"REWORK"_s}}) {
+        if (cells(row, {22}) != u"1")
+            hand::click(grid(), grid().cellRect(row, 1).center());
         enter(u"txtProductId"_s, product);
         emit control<ui::TextBox>(u"txtProductId"_s).lostFocus();
         press(u"cmdModify"_s);
     }
-    EXPECT_EQ(ownRecords(), u"%1\tBOX100\t2\t2\n%1\tBOX100\t3\t3\n\tSCRAP\t4\t4"_s.arg(orderId))
+    EXPECT_EQ(ownRecords(), u"%1\tBOX100\t2\t2\n%1\tBOX100\t3\t3\n\tREWORK\t4\t4"_s.arg(orderId))
         << told.join(u'|').toStdString();
 }
 
