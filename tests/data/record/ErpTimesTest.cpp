@@ -169,10 +169,12 @@ TEST_F(ErpTimesTest, ItAgreesWithTheTimeLine) {
         const int kind = below(6);
         if (kind == 0 || kind > 3)
             change.timeUsage = QStringList{u"FAI"_s, u"RUN"_s, u"IDL"_s, u"HOL"_s}[below(4)];
+        const QString latest = VarnekUtiCommon::StampAfter(change.stamp, -60);
         if (kind == 0 || kind == 1)
-            change.start = std::max(stamp(u"052200"_s), around(chosen.StartTime()));
+            change.start = std::clamp(around(chosen.StartTime()), stamp(u"052200"_s), latest);
         if (kind == 0 || (kind < 3 && !chosen.EndTime.isEmpty()))
-            change.end = VarnekUtiCommon::StampAfter(change.start, 60 * (1 + below(90)));
+            change.end =
+                std::min(VarnekUtiCommon::StampAfter(change.start, 60 * (1 + below(90))), change.stamp);
         done << QString::number(kind) + u' ' + chosen.Id + u' ' + change.timeUsage + u' ' +
                     change.start.mid(6, 6) + u'-' + change.end.mid(6, 6);
         erp.mood = below(3) == 0 ? ErpAccounts::Away : ErpAccounts::Fine;
