@@ -75,6 +75,7 @@ protected:
         for (int row = 1; row < grid().rows(); ++row) {
             const bool isMeant = std::ranges::any_of(
                 records, [&](const Made *one) { return one->id == grid().cellText(row, 16); });
+            grid().ensureRowVisible(row);
             if (isMeant != (grid().cellText(row, 22) == u"1"))
                 hand::click(grid(), grid().cellRect(row, 1).center());
         }
