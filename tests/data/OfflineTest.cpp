@@ -60,6 +60,7 @@
 #include "data/record/Tstu.h"
 #include "data/record/Units.h"
 #include "data/record/activeProduction.h"
+#include "data/record/openLots.h"
 #include "data/record/orderQuantities.h"
 #include "data/record/periodNames.h"
 #include "data/record/periodRows.h"
@@ -312,6 +313,23 @@ constexpr Question questions[] = {
                 shown(Tspr::LoadByPeriod(
                     machine, VarnekUtiCommon::DateToStamp(clockwork::localNow().addDays(-1)), {}, true));
      }},
+    {"lots that an order goes on with",
+     [] {
+         const Tspr old =
+             record::load<Tspr>({.table = u"TSPR"_s,
+                                 .where = machineRange(machine) + u" AND Id IN (SELECT Id2 FROM z9tsio)"_s,
+                                 .orderBy = u"MachDate"_s,
+                                 .limit = 1})
+                 .value(0);
+         auto inputs = modIO::MaterialsOfRecord(old.Id).value_or(modIO::MaterialLists()).inputs;
+         EXPECT_FALSE(inputs.isEmpty());
+         for (IORecordWithFieldValues &input : inputs)
+             input.IORecord.isNextLot = true;
+         QStringList lots;
+         for (const auto &found : {modIO::OpenLots({}, old.Id, inputs), modIO::LotsOfNextContainers(inputs)})
+             lots << found.keys() + found.values();
+         return shown(lots);
+     }},
     {"what productions add to orders",
      [] {
          QStringList added;
@@ -374,10 +392,8 @@ constexpr Question questions[] = {
      }},
     {"measured values",
      [] {
-         MeasureSeries measured{.machine = u"PK01"_s,
-                                .product = productOf(u"PK01"_s),
-                                .program = u"TAPE"_s,
-                                .code = u"BACK"_s};
+         MeasureSeries measured{
+             .machine = u"PK01"_s, .product = productOf(u"PK01"_s), .program = u"TAPE"_s, .code = u"BACK"_s};
          measured.load({}, VarnekUtiCommon::GetNowStamp(), 9);
          QStringList samples;
          for (const Spcd::Sample &sample : std::as_const(measured.samples))
@@ -389,8 +405,7 @@ constexpr Question questions[] = {
     {"lots and their samples",
      [] {
          QStringList texts;
-         for (const Meas::FieldValue &lot :
-              Meas::GetFieldValues(u"LOT"_s, productOf(machine), machine))
+         for (const Meas::FieldValue &lot : Meas::GetFieldValues(u"LOT"_s, productOf(machine), machine))
              texts << lot.value + lot.stamp;
          EXPECT_FALSE(texts.isEmpty());
          const QString measured = Spcd::GetId2(u"LOT"_s);
