@@ -102,7 +102,7 @@ void entered(const QString &machine, const QString &stamp) {
     Tstu period, before;
     if (!arePiecesRecorded() || !period.GetStatusByTime(machine, stamp) ||
         !before.DateTimeBefore(machine, period.StartTime()) ||
-        simulatedPieces::areCountedSince(machine, period.StartTime()))
+        simulatedPieces::areCountedUntil(machine, period.StartTime()))
         return;
     for (Mach known : Mach::LoadWithStates({machine})) {
         // The live row may show the new state already.

@@ -102,12 +102,11 @@ bool simulatedPieces::areCounted(const Mach &machine) {
            !state.Id_Prod.isEmpty() && state.TUTypeCurrent == Tius::Production && !state.Id_TU.isEmpty();
 }
 
-bool simulatedPieces::areCountedSince(const QString &machine, const QString &stamp) {
-    const auto later =
-        database::query(u"SELECT 1 FROM z9tspr WHERE Id_Author=? AND "_s +
-                            machineRange(machine, VarnekUtiCommon::StampAfter(stamp, 1)) + u" LIMIT 1"_s,
-                        {QString(central)});
-    return counted().until.value({machine, 0}) > stamp || later->rowCount() > 0;
+bool simulatedPieces::areCountedUntil(const QString &machine, const QString &stamp) {
+    const auto counts = database::query(
+        u"SELECT 1 FROM z9tspr WHERE Id_Author=? AND "_s + machineRange(machine, stamp) + u" LIMIT 1"_s,
+        {QString(central)});
+    return counted().until.value({machine, 0}) >= stamp || counts->rowCount() > 0;
 }
 
 bool simulatedPieces::record(const Mach &machine, int slot, const QDateTime &now) {

@@ -23,8 +23,8 @@ void begin(const QDateTime &now);
 bool areCounted(const Mach &machine);
 // Up to that moment: 0 good, 1 scrap, 2 rework. False: there are none.
 bool record(const Mach &machine, int slot, const QDateTime &now);
-// Was anything recorded for later than that moment?
-bool areCountedSince(const QString &machine, const QString &stamp);
+// Is all recorded that was made until that moment?
+bool areCountedUntil(const QString &machine, const QString &stamp);
 // All of them; an order that is complete makes way for the next one.
 bool recordAll(const Mach &machine, const QDateTime &now);
 

@@ -74,6 +74,9 @@ TEST_F(MachineStatesTest, PiecesAreRecordedWhenAMachineStopsAndNeverLost) {
     EXPECT_EQ(database().run(pieces), u"0\tNULL\n"_s);
     turn(false, u"0900"_s);
     EXPECT_EQ(database().run(pieces), u"1\t1\n"_s);
+    database().run(u"UPDATE z9tstu SET Id_TU='MECH' WHERE Id_TU='FAI'"_s);
+    machineStates::entered(u"M1"_s, stamp(u"0900"_s));
+    EXPECT_EQ(database().run(pieces), u"1\t1\n"_s) << "explaining the stop makes no more of them";
     database().run(u"DELETE FROM z9conf"_s);
     settings().read();
 }
