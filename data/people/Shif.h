@@ -36,9 +36,9 @@ struct Shif {
     static bool Holds(const QString &from, const QString &to, const QString &stamp) {
         return from <= stamp && stamp < to;
     }
-    // The one answer for lists, figures and records. What is made between shifts, or outside the only one, is
-    // recorded, too: there it is the hours around the moment, until the next shift begins;
-    // whole ones, so that lists stay the same for a while.
+    // The one answer for lists, figures and records. What is made in a free shift, between shifts, or outside
+    // the only one, is recorded, too: it is that shift's hours, else those around the moment, until the next
+    // shift begins; whole ones, so that lists stay the same for a while.
     static Period PeriodAt(const QString &machine, const QDateTime &moment);
     static Period PresentPeriod(const QString &machine);
 

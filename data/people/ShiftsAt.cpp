@@ -81,8 +81,10 @@ Shif::Period ShiftsAt::periodOf(const QString &machine) const {
     if (!found.shift.isEmpty())
         return found;
     const QDateTime hour = m_moment.addSecs(-m_moment.time().minute() * 60 - m_moment.time().second());
-    found.start = hour.addSecs(-Shif::usualSeconds);
-    found.end = hour.addSecs(Shif::usualSeconds);
+    const Shif::Period around{hour.addSecs(-Shif::usualSeconds), hour.addSecs(Shif::usualSeconds), {}};
+    const Shif::Period &turn = m_turns.isEmpty() ? around : m_turns.last(); // of a shift that is free
+    found.start = turn.start;
+    found.end = turn.end;
     for (const Shif &next : m_shifts) {
         const QDateTime today = VarnekUtiCommon::DateWithTimeText(m_moment, next.TimeStart);
         found.end = std::min(found.end, today > m_moment ? today : today.addDays(1));
