@@ -233,10 +233,10 @@ void frmSchedule::connectCommands() {
             VarnekLan::ShowMessage(u"SelectInGrid"_s);
             return;
         }
-        const sche &order = m_orders.order(row);
+        const auto &[order, texts] = m_orders.at(row);
         screens().assignPersons({.machine = order.Id_Mach(),
                                  .from = order.TakenSince(),
-                                 .to = order.TakenUntil(),
+                                 .to = std::max(order.TakenUntil(), texts.endFromNow),
                                  .returnTo = this},
                                 order.Id_Line, true);
     });

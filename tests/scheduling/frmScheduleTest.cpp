@@ -1,5 +1,6 @@
 // A planner works on the plan of two machines; only what is applied reaches the database.
 #include "scheduling/frmSchedule.h"
+#include "app/screens.h"
 #include "core/system/OptionState.h"
 #include "core/system/ScopeGuard.h"
 #include "data/fields/fieldChanges.h"
@@ -766,6 +767,25 @@ TEST_F(PlanTest, ShowsWhoIsPlannedSinceAnOrderHasBegunLate) {
     form.ShowIt({.line = u"L1"_s, .asChart = true});
     search();
     EXPECT_EQ(chart().barValue(chart().findRow(u"O1"_s), ui::GanttChart::BarResources), u"BEN"_s);
+}
+
+TEST_F(PlanTest, PersonsArePlannedUntilALateOrderEnds) {
+    database().run(u"INSERT INTO z9mtp2 (Id,CycleT,CycleQ) VALUES ('M1-0-P1-20240101000000',10,1);"
+                   "UPDATE z9sche SET Status=2,Started='20240430060000',EstiDateTime='20240430140000' WHERE "
+                   "Id='O1'"_s);
+    form.ShowIt({.line = u"L1"_s, .asChart = true});
+    search();
+    select(0);
+    QString until;
+    screens().assignPersons = [&](const ShowRequest &request, const QString &, bool) {
+        until = request.to;
+        return true;
+    };
+    press(u"cmdInOut"_s);
+    screens() = {};
+    const auto end = chart().barValue(chart().findRow(u"O1"_s), ui::GanttChart::BarEnd).toDateTime();
+    EXPECT_EQ(until, VarnekUtiCommon::DateToStamp(end));
+    EXPECT_GT(until, u"20240501000000"_s);
 }
 
 TEST_F(PlanTest, NobodyElseGetsTheTimeThatWasFound) {
