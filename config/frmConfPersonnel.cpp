@@ -114,7 +114,7 @@ void frmConfPersonnel::describe() {
         field(label(lblId_Proc, "lblId_Proc"), combo(cmbId_Proc, "cmbId_Proc")),
     });
     const Item expiry =
-        row({text(txtExpireDate, "txtExpireDate", 104), text(txtExpireTime, "txtExpireTime")}).spacing(4);
+        row({text(txtExpireDate, "txtExpireDate", 84), text(txtExpireTime, "txtExpireTime")}).spacing(4);
     const Item objectives = row({text(txtY0, "txtY0"), text(txtG0, "txtG0")}).spacing(4);
     const Item units =
         row({text(txtMaxUnits, "txtMaxUnits"), label(lblPctSign, "lblPctSign").key(u"lblPct"_s).width(20)})
