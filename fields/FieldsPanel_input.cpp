@@ -141,7 +141,8 @@ void FieldsPanel::leave() {
         showChoice();
         lstF->hide();
     }
-    emit left();
+    if (!the<frmEnterNumber>().visible()) // who types there is still at the box
+        emit left();
 }
 
 // --- Checks

@@ -341,6 +341,17 @@ TEST_F(ControlTasksTest, ResultsHaveAPointHoweverTheyAreEntered) {
     EXPECT_EQ(rows(u"SELECT Val FROM z9ctfi"_s), u"25.02"_s);
     EXPECT_EQ(control<ui::Label>(u"lblV"_s).caption(), u"(2/2)"_s) << "as with Enter";
     EXPECT_EQ(told, QStringList());
+    press(u"cmdLeft"_s);
+    for (const QString &value : {u"252"_s, u"25,02"_s}) {
+        EXPECT_TRUE(hand::waitUntil([&] { return window.isActiveWindow(); }));
+        hand::click(box);
+        EXPECT_TRUE(hand::waitUntil([&] { return keypad.isActiveWindow(); }));
+        hand::control<ui::TextBox>(keypad, u"txtText"_s).setText(value);
+        hand::click(hand::control(keypad, u"cmdEnter"_s));
+        EXPECT_TRUE(hand::waitUntil([&] { return !keypad.visible(); }));
+        EXPECT_EQ(told.size(), 1) << "not once more when the keypad opens again";
+    }
+    EXPECT_EQ(rows(u"SELECT Val FROM z9ctfi"_s), u"25.02"_s);
     control<ui::TextBox>(u"txtSearch"_s).setText(u"25,02"_s);
     press(u"cmdSearch"_s);
     EXPECT_EQ(grid().rows(), 2) << "people look for what they see";
