@@ -80,10 +80,6 @@ bool chooseDevice(QString &error) {
             error = VarnekLan::TranslateText(u"DeviceUnknown"_s);
         return false;
     }
-    if (program().device.CurrentDeviceId != former) {
-        VarnecPDB::PdbSetValue(u"Opti"_s, u"DeviceName"_s, program().device.CurrentDeviceId);
-        modDatabases::DoubtCopies();
-    }
     return true;
 }
 

@@ -47,5 +47,7 @@ QString GetSyncChecksums(const QString &from, const QString &to);
 QString UpdateRequest(const QString &from, const QString &to);
 // Asks the central station for what a terminal with local copies lacks of the last days. False elsewhere.
 bool RequestOfflineUpdate();
+// Asks it for all that this terminal should have copies of, however old.
+bool RequestAllCopies();
 
 } // namespace modMain

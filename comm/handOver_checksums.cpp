@@ -124,4 +124,9 @@ bool RequestOfflineUpdate() {
                                   sumsTell ? UpdateRequest(from, to) : requestWithoutSums(from, to), {});
 }
 
+bool RequestAllCopies() {
+    return VarnekCom::SendMessage(VarnekUtiCommon::GetNowStamp(), u"CENTRAL"_s, requestWithoutSums({}, {}),
+                                  {});
+}
+
 } // namespace modMain

@@ -337,7 +337,7 @@ bool frmConfDevices::storeRecords(QString &reason) {
     const auto renamed = std::ranges::find_if(
         changes.added, [&](const Terminal &added) { return added.isRenamed() && added.storedId == own; });
     if (renamed != changes.added.end())
-        VarnekDev::RenameThisDevice(renamed->Id);
+        VarnekDev::SetThisDeviceName(renamed->Id, false);
     if (renamed != changes.added.end() ||
         std::ranges::any_of(changes.changed, [&](const Change &change) { return change.now.Id == own; }))
         VarnekLan::ShowMessage(u"100"_s);

@@ -236,7 +236,8 @@ bool frmConfOptions::save() {
         VarnekLan::ShowMessage(u"12"_s, u"Opti"_s, VarnekLan::TranslateText(u"open"_s));
         return false;
     }
-    VarnekDev::SetThisDeviceName(options.DeviceName, false);
+    if (!options.DeviceName.isEmpty())
+        VarnekDev::SetThisDeviceName(options.DeviceName, false);
     the<frmMain>().link().useOptions();
     VarnekLan::ShowMessage(u"100"_s);
     const ScopedValue filling(m_isOpening, true);
@@ -254,8 +255,6 @@ bool frmConfOptions::store(const TerminalOptions &options) {
                                    {u"FreqConn"_s, options.FreqConn},
                                    {u"PTPFilter"_s, QString::number(options.PTPFilter)},
                                    {u"PeriodShownInMain"_s, QString()}};
-    if (!options.DeviceName.isEmpty())
-        values.insert(u"DeviceName"_s, options.DeviceName);
     if (const QString &password = options.LocalPassword; password != m_stored.LocalPassword)
         values.insert(u"LocalPassword"_s, password.isEmpty() ? QString() : CSHA256::SHA256(password));
     return modDatabases::StoreOptions(values);

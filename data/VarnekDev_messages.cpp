@@ -6,12 +6,12 @@
 #include "core/db/EDB.h"
 #include "core/lang/VarnekLan.h"
 #include "core/localstore/VarnecPDB.h"
-#include "core/localstore/modDatabases.h"
 #include "core/system/PlantChanges.h"
 #include "core/system/ProgramState.h"
 #include "core/system/RunTimeError.h"
 #include "data/machine/Devi.h"
 
+#include <QFile>
 #include <QTimer>
 
 using namespace Qt::StringLiterals;
@@ -245,7 +245,7 @@ bool reloadTerminals(const Received &received) {
     if (name.isEmpty() && !isListed())
         name = Devi::NewName(device.CurrentDeviceId);
     if (!name.isEmpty())
-        RenameThisDevice(name);
+        SetThisDeviceName(name, false);
     else if (wasListed && !isListed() && !device.DeviceIdList.isEmpty())
         showMessage(u"100"_s, 0);
     return true;
@@ -313,19 +313,17 @@ bool HandleReceivedMessage(const VarnekCom::Message &message) {
 
 void SetThisDeviceName(const QString &name, bool force) {
     DeviceState &state = program().device;
-    const bool isOther = name != state.CurrentDeviceId;
-    if (!isOther && !force)
+    if (name == state.CurrentDeviceId && !force)
         return;
     state.CurrentDeviceId = name;
-    if (isOther)
-        modDatabases::DoubtCopies();
+    if (name != VarnecPDB::PdbGetValue(u"Opti"_s, u"DeviceName"_s)) {
+        VarnecPDB::PdbSetValue(u"Opti"_s, u"DeviceName"_s, name);
+        const bool hasCopies = QFile::exists(VarnecPDB::PdbPath(u"Devi"_s));
+        if (hasCopies) // what waits for the former name never comes
+            modMain::RequestAllCopies();
+    }
     Devi::DevicesUpdate();
     tell(windows.renamePort, name);
-}
-
-void RenameThisDevice(const QString &name) {
-    VarnecPDB::PdbSetValue(u"Opti"_s, u"DeviceName"_s, name);
-    SetThisDeviceName(name, false);
 }
 
 } // namespace VarnekDev

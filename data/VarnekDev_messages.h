@@ -7,10 +7,9 @@ namespace VarnekDev {
 // False: not now, or not understood. Plug it into VarnekCom::link.handleReceived.
 bool HandleReceivedMessage(const VarnekCom::Message &message);
 
-// Gives this terminal another name, with the settings that are stored under it; force reads them again for
-// the same name. Colours and size stay as they are.
+// Gives this terminal another name, also for its next start, with the settings that are stored under it;
+// force reads them again for the same name. Colours and size stay as they are.
 void SetThisDeviceName(const QString &name, bool force);
-void RenameThisDevice(const QString &name); // also for its next start
 
 // What the synchronisation window shows of a transfer.
 struct Transfer {

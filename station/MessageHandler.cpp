@@ -235,9 +235,9 @@ void MessageHandler::prepareMachines(const Call &) {
     }
 }
 
-// One has another id, or was copied or deleted, in all tables at once.
-void MessageHandler::renewCopies(const Call &) {
-    TableFeed::renew(database::query(u"SELECT Id FROM z9devi WHERE KI<>0"_s)->texts(0));
+// A machine has another id or was deleted, in all tables at once. 0: it is new, and has recorded nothing.
+void MessageHandler::renewCopies(const Call &call) {
+    TableFeed::renew(database::query(u"SELECT Id FROM z9devi WHERE KI<>0"_s)->texts(0), call[0] != u"0");
 }
 
 // What the machine has recorded stays.

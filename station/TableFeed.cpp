@@ -72,8 +72,11 @@ void TableFeed::update(const QString &terminal, const QString &from, const QStri
     sendTables({terminal}, tables, {everything, from, to, true});
 }
 
-void TableFeed::renew(const QStringList &terminals) {
-    sendTables(terminals, modDatabases::CopiedTables(), {everything, {}, {}, true});
+void TableFeed::renew(const QStringList &terminals, bool withRecords) {
+    QStringList tables = modDatabases::CopiedTables();
+    if (!withRecords)
+        tables.removeIf([](const QString &table) { return !SyncRange(table, {}, {}).isWholeTable(); });
+    sendTables(terminals, tables, {everything, {}, {}, true});
 }
 
 QStringList TableFeed::rows(const QString &table) {

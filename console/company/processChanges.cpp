@@ -51,12 +51,14 @@ QString modCommon::storedId(const QString &table, const QString &id) {
 void modCommon::tellTerminals(const QString &former, const QString &now) {
     if (database::query(u"SELECT 1 FROM z9devi WHERE KI<>0 LIMIT 1"_s)->rowCount() == 0)
         return;
-    if (!former.isEmpty())
+    if (!former.isEmpty() && !now.isEmpty())
         formerIds::note(former, now);
+    const bool hasRecords = !former.isEmpty();
     QString error;
-    if (!VarnekComWin::InsertMessageRow(
-            {.stamp = VarnekUtiCommon::GetNowStamp(), .destination = u"CENTRAL"_s, .subject = u"[PR]"_s},
-            &error))
+    if (!VarnekComWin::InsertMessageRow({.stamp = VarnekUtiCommon::GetNowStamp(),
+                                         .destination = u"CENTRAL"_s,
+                                         .subject = hasRecords ? u"[PR]"_s : u"[PR]|0"_s},
+                                        &error))
         throw RunTimeError(edb().writeError().number, error);
 }
 
@@ -128,7 +130,7 @@ bool modCentralWin::DeleteRows(const QString &process, QString &error) {
             if (changed == 0)
                 error = unknown(process);
             else
-                modCommon::tellTerminals();
+                modCommon::tellTerminals(id, {});
             return error.isEmpty();
         },
         &error);

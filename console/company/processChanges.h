@@ -22,8 +22,9 @@ QString refusalOfProcessId(const QString &id);
 QString refusalOfUsedId(const QString &id, const QString &own = {});
 
 // Terminals that work on copies get the tables anew, and what they still record under a former id goes to the
-// present one. Within the transaction; throws when they can't be told.
-void tellTerminals(const QString &former = {}, const QString &now = {});
+// present one. A process that is new has no former id, one that is gone no present one. Within the
+// transaction; throws when they can't be told.
+void tellTerminals(const QString &former, const QString &now);
 
 } // namespace modCommon
 

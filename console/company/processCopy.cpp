@@ -51,7 +51,7 @@ public:
                     copyRows();
                     putLast();
                     putIntoArea();
-                    modCommon::tellTerminals();
+                    modCommon::tellTerminals({}, m_copy);
                     return true;
                 } catch (const RunTimeError &failure) {
                     error = u"Query: %1, generated the error: %2"_s.arg(shortened(m_statement),

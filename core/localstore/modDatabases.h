@@ -48,9 +48,6 @@ QString CopiedRows(const QString &table);
 // since messages keep them up to date, and get the columns of this version. With false removes them all.
 // False when a copy could not be fetched.
 bool KeepCopies(bool keep);
-// This terminal has got another name, and what waits for the former one never comes: the copies are compared
-// with the server's tables as soon as the station can be asked.
-void DoubtCopies();
 // Where the copy of a table stands that a statement names ("z9mach").
 QString CopyPath(const QString &table);
 // The order of the shared table.

@@ -211,12 +211,6 @@ QString CopiedRows(const QString &table) {
     return table == u"Conf" ? u"Var NOT LIKE '%Pass%'"_s : u"TRUE"_s;
 }
 
-void DoubtCopies() {
-    QStringList copies = CopiedTables();
-    copies.removeIf([](const QString &table) { return !QFile::exists(VarnecPDB::PdbPath(table)); });
-    program().link.incompleteCopies = copies;
-}
-
 bool KeepCopies(bool keep) {
     if (!keep) {
         program().link.incompleteCopies.clear();

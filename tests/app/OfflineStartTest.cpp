@@ -139,10 +139,11 @@ TEST_F(OfflineStartTest, HasFullCopiesUnderAnotherName) {
 
     m_database.run(u"UPDATE z9devi SET Id='HALL' WHERE Id='INIT';DELETE FROM z9devi WHERE Id<>'HALL';"
                    "DELETE FROM z9sybu;INSERT INTO z9unit (Id,`Order`) VALUES ('NEW',1)"_s);
+    for (const char *many : {"prfi", "spcd", "tsio", "tspr", "tstu"})
+        m_database.run(u"DELETE FROM z9"_s + QLatin1StringView(many));
     startProgram();
     logIn(u"TWEBER"_s, u"test"_s);
     EXPECT_EQ(program().device.CurrentDeviceId, u"HALL"_s);
-    program().options->UpdMax = 0; // no records of former days
     auto *control = the<frmMain>().findChild<ui::Timer *>(u"tmrControl"_s);
     EXPECT_TRUE(hand::waitUntil(
         [&] {

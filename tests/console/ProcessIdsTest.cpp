@@ -207,7 +207,8 @@ TEST_F(ProcessIdsTest, TerminalsWithCopiesHearOfIt) {
     EXPECT_TRUE(modCommon::CopyProcess(u"M3"_s, u"M1"_s, {}, error)) << error.toStdString();
     EXPECT_EQ(formerIds::present(), (Ids{{u"M2"_s, u"M3"_s}})); // the copy is another machine
     EXPECT_TRUE(modCentralWin::DeleteRows(u"M1"_s, error)) << error.toStdString();
-    EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9msgs WHERE Id_Dest='CENTRAL' AND Subject='[PR]'"_s), u"4"_s);
+    EXPECT_EQ(rows(u"SELECT GROUP_CONCAT(Subject ORDER BY Id) FROM z9msgs WHERE Id_Dest='CENTRAL'"_s),
+              u"[PR],[PR],[PR]|0,[PR]"_s);
 }
 
 TEST_F(ProcessIdsTest, RefusesIdsThatWouldBreakKeysAndThoseInUse) {

@@ -128,6 +128,16 @@ TEST_F(CopyUpdateTest, BringsAllOfAMachineThatGetsAnotherId) {
     EXPECT_EQ(differences(u"Sche"_s) + differences(u"TSPR"_s), QStringList());
 }
 
+// What waits for the former one never comes.
+TEST_F(CopyUpdateTest, BringsAllToATerminalThatGetsAnotherName) {
+    database().run(u"UPDATE z9sche SET Target=0.0004;UPDATE z9devi SET Id='HALL' WHERE Id='TERM1'"_s);
+    VarnekDev::windows.renamePort = [this](const QString &) { m_link.PortCommOpen(); };
+    VarnekDev::SetThisDeviceName(u"HALL"_s, false);
+    VarnekDev::windows = {};
+    EXPECT_TRUE(work([this] { return m_received.contains(u"[SN]"_s); }));
+    EXPECT_EQ(differences(u"Sche"_s), QStringList());
+}
+
 // Long ones come in portions. Meanwhile others correct, delete and record, and the station starts anew.
 TEST_F(CopyUpdateTest, BringsTablesWhileTheirRecordsChange) {
     constexpr int records = 2500;
