@@ -109,7 +109,7 @@ void PendingChanges::addOrder(const sche &order, bool withQuantity, std::optiona
                     .shown = {},
                     .withQuantity = withQuantity,
                     .belongings = {.fields = {}, .materialsFor = materialsFor.value_or(order.Target)},
-                    .storedAt = order.MachDate,
+                    .entered = order,
                     .calendar = presentCalendar(order.Id_Mach())};
     if (!withQuantity)
         waiting.order.Qt = 0;

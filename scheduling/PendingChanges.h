@@ -91,7 +91,7 @@ private:
         std::optional<sche> shown; // nothing: it is new
         bool withQuantity = false;
         OrderBelongings belongings = {};
-        QString storedAt = {}; // MachDate of the inputs and outputs of a new one
+        sche entered = {}; // a new one, as its fields, inputs and outputs were stored
         std::optional<QList<Tstu::Interval>> calendar = {}; // in which the planner has found its end
         bool correctsHistory() const {
             return shown && (order.Started != shown->Started || order.Ended != shown->Ended);

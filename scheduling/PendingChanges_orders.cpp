@@ -203,11 +203,11 @@ bool isPlaceGone(const std::optional<sche> &shown, const sche &order, QString &e
 
 // --- What belongs to the order
 
-// storedTarget: what the order had until now.
-bool writeBelongings(const sche &order, const OrderBelongings &belongings, double storedTarget,
+// before: the order as it was stored until now.
+bool writeBelongings(const sche &order, const OrderBelongings &belongings, const sche &before,
                      QString &error) {
     FieldSet formerFields;
-    if (!belongings.fields.isEmpty()) {
+    if (!belongings.fields.isEmpty() || order.Id_Prod != before.Id_Prod) {
         const modFields::KeepFieldSet others;
         modFields::ReadFieldValuesInto(formerFields, u"ProF"_s, u"PrFi"_s, order.Id);
         requireAnswer();
@@ -222,7 +222,7 @@ bool writeBelongings(const sche &order, const OrderBelongings &belongings, doubl
         return VarnekCom::SendChange(u"Upd "_s + table,
                                      change.setKey(u"Id2"_s, order.Id).where(u"Id2"_s, owner), &error);
     };
-    const double materialsFor = belongings.materialsFor.value_or(storedTarget);
+    const double materialsFor = belongings.materialsFor.value_or(before.Target);
     return (belongings.materials.isEmpty() ||
             (tsio::Delete(order.Id) &&
              takeOver(u"TSIO"_s, ChangeRecord::update(u"TSIO"_s).setKey(u"MachDate"_s, order.MachDate),
@@ -441,8 +441,8 @@ PendingChanges::Outcome PendingChanges::insert(Waiting &waiting) {
             hasNoPlace = isPlaceGone({}, order, error);
             other = hasNoPlace ? std::nullopt : otherInRoomOf(order, placeOf(order.Id));
             return !hasNoPlace && !other && order.Insert(&error) && period.Insert(&error) &&
-                   (order.MachDate == waiting.storedAt || moveMaterials(order, error)) &&
-                   writeBelongings(order, waiting.belongings, order.Target,
+                   (order.MachDate == waiting.entered.MachDate || moveMaterials(order, error)) &&
+                   writeBelongings(order, waiting.belongings, waiting.entered,
                                    error); // it may have been changed since
         },
         &error);
@@ -535,7 +535,7 @@ PendingChanges::Outcome PendingChanges::update(Waiting &waiting) {
                (order.MachDate == before.MachDate || moveMaterials(order, error)) &&
                ((order.MachDate == before.MachDate && order.EstiDateTime == before.EstiDateTime) ||
                 plannedCrews::move(m_crews.value(order.Id.toUpper()), before, order)) &&
-               writeBelongings(order, waiting.belongings, before.Target, error);
+               writeBelongings(order, waiting.belongings, before, error);
     };
     std::optional<orderHistory::Overlap> atWork;
     const auto steps = [&] {

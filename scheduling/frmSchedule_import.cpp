@@ -620,9 +620,13 @@ void frmSchedule::FileImport::followMachine(ImportedOrder &row) const {
     describePlace(row.planned);
 }
 
+static bool isSameProduct(const sche &order, const sche &other) {
+    return order.Id_Prod.compare(other.Id_Prod, Qt::CaseInsensitive) == 0;
+}
+
 static bool hasOtherStandard(const sche &order, const sche &former) {
     return order.Id_Mach().compare(former.Id_Mach(), Qt::CaseInsensitive) != 0 ||
-           order.Id_Prod.compare(former.Id_Prod, Qt::CaseInsensitive) != 0;
+           !isSameProduct(order, former);
 }
 
 static void takeCycle(sche &order) {
@@ -702,34 +706,32 @@ std::optional<sche> frmSchedule::FileImport::takePlace(Former &former, const Imp
                                       : std::optional(former.left.takeAt(place - former.left.begin()));
 }
 
-// An order that exists keeps what the file doesn't tell. For another product it would be another one.
+// An order that exists keeps what the file doesn't tell.
 bool frmSchedule::FileImport::import(ImportedOrder &row, const std::optional<sche> &replaced) {
     PlannedOrder &planned = row.planned;
-    if (replaced)
+    if (replaced) {
         takeUntold(*replaced, row);
-    if (replaced && replaced->Id_Prod.compare(planned.order.Id_Prod, Qt::CaseInsensitive) == 0) {
         planned.order = orderChanges::inPlaceOf(*replaced, planned.order);
         const bool isShown = f.m_orders.rowOf(replaced->Id) >= 0;
         if (isShown && orderChanges::columns(*replaced, planned.order, false).isEmpty())
             return true;
         planned.belongings = f.m_pending.belongingsOf(replaced->Id);
+        if (!isSameProduct(planned.order, *replaced)) // which tells what it needs, unless it comes back
+            planned.belongings.materials =
+                isSameProduct(planned.order, m_originals.value(replaced->Id.toUpper()))
+                    ? QString()
+                    : modCommon::MakeUniqueName(program().device.CurrentDeviceId);
         if (!isShown)
             f.insertRow({.order = *replaced, .texts = planned.texts});
         f.replaceOrder(planned);
         return true;
     }
-    if (replaced)
-        planned.order.Status = replaced->Status;
     const sche &original = row.original;
     const bool isPart = m_replaces && original.OrderId == planned.order.OrderId;
     planned.belongings.fields =
         modGUI_Uti::FieldsToCopy(original, planned.order.Id_Prod, f.m_pending.belongingsOf(row.key).fields,
                                  isPart ? modGUI_Uti::CopyOf::Part : modGUI_Uti::CopyOf::Order);
-    if (!f.InsertNew(planned))
-        return false;
-    if (replaced)
-        f.removeOrder(replaced->Id);
-    return true;
+    return f.InsertNew(planned);
 }
 
 // --- Links

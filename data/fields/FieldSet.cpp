@@ -227,7 +227,10 @@ bool PrepareOwnerFields(const FieldsRequest &request) {
     fieldsState().request = request;
     LoadOwnerFieldDefs(request.definitions, request.owner, request.owner2, request.kind, request.machine);
     return LoadFieldValues(request.definitions, request.values, request.record,
-                           {.matching = true, .keep = true, .fillDefaults = request.fillDefaults});
+                           {.matching = true,
+                            .keep = true,
+                            .fillDefaults = request.fillDefaults,
+                            .proposesAnew = true});
 }
 
 bool ReadMissingFields() {
@@ -256,6 +259,7 @@ struct StoredValue {
     QString created;
     QString variable;
     int type = 0;
+    QString proposal; // of its definition
 };
 
 // Nothing: there was no answer.
@@ -263,15 +267,15 @@ std::optional<QList<StoredValue>> storedValues(const QStringList &records, const
                                                const QString &values) {
     QList<StoredValue> stored;
     const auto rows =
-        edb().query(u"SELECT v.Id2,d.Id,v.Id,v.MachDate,v.Val,v.Created,d.Var,d.FType FROM %1 v JOIN %2 d ON "
-                    "d.Id=v.Id_Field WHERE v.Id2 IN (%3) ORDER BY v.MachDate,v.Id"_s.arg(
+        edb().query(u"SELECT v.Id2,d.Id,v.Id,v.MachDate,v.Val,v.Created,d.Var,d.FType,d.`Values` FROM %1 v JOIN %2 d "
+                    "ON d.Id=v.Id_Field WHERE v.Id2 IN (%3) ORDER BY v.MachDate,v.Id"_s.arg(
                         sqlTable(values), sqlTable(definitions), sqlTextList(records)));
     if (!rows)
         return {};
     for (int row = 0; row < rows->rowCount(); ++row)
         stored.append({rows->text(row, 0), rows->text(row, 1), rows->text(row, 2), rows->text(row, 3),
                        rows->text(row, 4), rows->text(row, 5), rows->text(row, 6),
-                       rows->text(row, 7).toInt()});
+                       rows->text(row, 7).toInt(), rows->text(row, 8)});
     return stored;
 }
 
@@ -301,7 +305,10 @@ bool addValue(const StoredValue &value, FieldSet &set, const ValueLoad &load) {
         return false;
     field->ValueIds << value.id;
     field->ValueMachDates << value.machDate;
-    field->ValueTexts << (value.text.isEmpty() && load.fillDefaults ? field->Values : value.text);
+    const bool isProposedAnew =
+        load.proposesAnew && field->Id != value.definition && value.text == value.proposal;
+    const bool isDefault = isProposedAnew || (value.text.isEmpty() && load.fillDefaults);
+    field->ValueTexts << (isDefault ? field->Values : value.text);
     field->LoadedTexts << value.text;
     field->ValueRecord = value.record;
     field->Created = value.created;

@@ -150,6 +150,8 @@ struct ValueLoad {
     bool matching = false; // only values of fields that the set has; else a field is added for each other one
     bool keep = false;     // behind the values that are there
     bool fillDefaults = false;
+    // A record of another product now has that one's proposals where nobody has entered anything else.
+    bool proposesAnew = false;
 };
 // The values of one record. True: one of them is a link.
 bool LoadFieldValues(const QString &definitions, const QString &values, const QString &record,

@@ -393,17 +393,28 @@ TEST_F(OrderFilesTest, AnOrderGetsTheCycleOfItsNewMachine) {
     EXPECT_EQ(cycle(), u"M1020300105080000\t7\n"_s);
 }
 
-// For another product it becomes another order: the file still names the former one.
-TEST_F(OrderFilesTest, AnOrderGetsTheCycleOfItsNewProduct) {
+// The product tells what it needs, and proposes what nobody has entered.
+TEST_F(OrderFilesTest, AnOrderThatGetsAnotherProductStaysTheSame) {
+    database().run(
+        u"INSERT INTO z9prof (Id,Id2,`Order`,Var,`Values`,MaxLength) VALUES "
+        "('F2','P1',2,'WEIGHT','0.42',9),('F3','P2',1,'WEIGHT','0.61',9),('F4','P2',2,'LOT','',9);"
+        "INSERT INTO z9prfi (Id,Id2,Id_Field,Val) VALUES ('V3','a','F2','0.42'),('V4','b','F2','0.5')"_s);
     exportPlan();
-    changeFile([](QString &text) { text.replace(u";P1;"_s, u";P2;"_s); });
+    changeFile([](QString &text) {
+        text.replace(u";P1;"_s, u";P2;"_s);
+        text.remove(QRegularExpression(u"[^\n]*WO-7-20[^\n]*\n"_s)); // it waits for both
+    });
     for (int i = 0; i < 2; ++i) {
         importPlan();
-        EXPECT_EQ(database().run(u"SELECT MachDate,CycleT FROM z9sche WHERE Id_Prod='P2' ORDER BY 1"_s),
-                  u"M1020300105090000\t5\nM120300105080000\t10\n"_s)
+        EXPECT_EQ(database().run(u"SELECT Id,MachDate,CycleT FROM z9sche WHERE Id_Prod='P2' ORDER BY 1"_s),
+                  u"a\tM120300105080000\t10\nb\tM1020300105090000\t5\n"_s)
             << messages.texts.join(u'|').toStdString();
     }
     EXPECT_EQ(messages.texts.filter(u"has no standard"_s).size(), 1) << "for both machines";
+    EXPECT_EQ(database().run(u"SELECT Id_Sche,Id_Pred FROM z9scsc ORDER BY 1,2"_s), u"b\ta\nc\ta\nc\tb\n"_s);
+    EXPECT_EQ(database().run(u"SELECT Id2,Id_Field,Val FROM z9prfi ORDER BY 1,2"_s),
+              u"a\tF3\t0.61\na\tF4\tL1\nb\tF3\t0.5\nb\tF4\tL2\n"_s);
+    EXPECT_EQ(database().run(u"SELECT Id2,Id_Prod FROM z9tsio"_s), QString());
 }
 
 TEST_F(OrderFilesTest, AnOrderWithAnotherCodeIsTheSameOrANewOne) {
