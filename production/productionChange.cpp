@@ -75,12 +75,7 @@ int failingStep(const ChangedProduction &change, int leftOut) {
     const bool usesOther =
         before.Qt != after.Qt || before.Id_Prod != after.Id_Prod || before.MachDate != after.MachDate;
     if (!(leftOut & OfConsumption) && usesOther &&
-        !Consumption::UpdateByLink({.table = u"TSPR"_s,
-                                    .record = after.Id,
-                                    .product = after.Id_Prod,
-                                    .quantity = after.Qt,
-                                    .machDate = after.MachDate},
-                                   {before.Id_Prod, before.MachDate}))
+        !Consumption::UpdateByLink(Consumption::causeOf(after), {before.Id_Prod, before.MachDate}))
         return OfConsumption;
     if (!rewriteRow(change) || !samples.follow())
         return Record;

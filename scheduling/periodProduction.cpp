@@ -42,8 +42,8 @@ struct Made {
     QString stamp;
 };
 
-// Did an order of that number work on the machine then, too? Its pieces are its own, also the last ones, which
-// are recorded in the moment when it stops.
+// Did an order of that number work on the machine then, too? Its pieces are its own, also the last ones,
+// which are recorded in the moment when it stops.
 class OthersWork {
 public:
     bool includes(const QString &machine, const Made &made) {
@@ -138,12 +138,7 @@ bool changeUse(const Tspr &before, const FieldSet &formerFields, const OrderPeri
     after.Id_Prod = product;
     after.Qt = quantity;
     return modIO::CorrectMaterials(before, after, formerFields, {period.product, period.order}) &&
-           Consumption::UpdateByLink({.table = u"TSPR"_s,
-                                      .record = after.Id,
-                                      .product = after.Id_Prod,
-                                      .quantity = after.Qt,
-                                      .machDate = after.MachDate},
-                                     {before.Id_Prod, before.MachDate}, true);
+           Consumption::UpdateByLink(Consumption::causeOf(after), {before.Id_Prod, before.MachDate}, true);
 }
 
 bool isAccepted(modInterfaceClient::Result result) {
@@ -157,8 +152,7 @@ QString quantityText(const QString &product, double quantity) {
     return modCommon::FormatNumberText(quantity, inPercent);
 }
 
-bool mayLosePieces(const sche &order, const QList<Scst> &periods, qsizetype moved,
-                        const QString &start) {
+bool mayLosePieces(const sche &order, const QList<Scst> &periods, qsizetype moved, const QString &start) {
     const Scst &period = periods[moved];
     const bool hasWorked = std::any_of(periods.begin(), periods.begin() + moved, [&](const Scst &before) {
         return before.Status == Scst::Working && before.Id_Mach == period.Id_Mach &&

@@ -85,7 +85,10 @@ void recordDetails(const Tspr &made, const sche &order) {
             input.FieldValues = modIO::TakenFromPieces(made.Id, input.IORecord);
     }
     if (!hasFields || !materials ||
-        !modIO::CreateIORecords({.owner = made.Id, .machDate = made.MachDate, .pieces = made.Qt},
+        !modIO::CreateIORecords({.owner = made.Id,
+                                 .machDate = made.MachDate,
+                                 .pieces = made.Qt,
+                                 .alsoConsumes = {Consumption::causeOf(made)}},
                                 materials->inputs, materials->outputs))
         throw RunTimeError(edb().GetLastError(0), u"What simulated pieces used could not be recorded"_s);
 }

@@ -6,6 +6,7 @@
 #include "core/lang/VarnekLan.h"
 #include "core/system/ProgramState.h"
 #include "data/consumption/Core.h"
+#include "data/record/Tspr.h"
 #include "data/recordChanges.h"
 
 using namespace Qt::StringLiterals;
@@ -95,6 +96,14 @@ bool Consumption::InsertDB() const {
 bool Consumption::UpdateDB() const {
     return VarnekCom::SendChange(u"Upd consumption type "_s + Id,
                                  record::assignments(*this).where(u"Id"_s, Id));
+}
+
+Consumption::Cause Consumption::causeOf(const Tspr &made) {
+    return {.table = u"TSPR"_s,
+            .record = made.Id,
+            .product = made.Id_Prod,
+            .quantity = made.Qt,
+            .machDate = made.MachDate};
 }
 
 bool Consumption::CreateByLink(const QList<Cause> &causes, QString *error) {

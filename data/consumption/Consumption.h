@@ -3,6 +3,8 @@
 #pragma once
 #include "core/db/Record.h"
 
+struct Tspr;
+
 struct Consumption {
     QString Id;        // consumption record: stamp, three letters, device
     QString MachDate;  // machine and stamp
@@ -43,6 +45,7 @@ struct Consumption {
         QString machDate = {};
         int kind = 0; // 0 production,1 input,2 output,255 any
     };
+    static Cause causeOf(const Tspr &made);
     // One record a consumption type; true when there is none.
     static bool CreateByLink(const Cause &cause, QString *error = nullptr) {
         return CreateByLink(QList{cause}, error);

@@ -84,12 +84,8 @@ int storeSteps(const ProductionEntry &entry, bool withOrder, Registration &resul
                                   .areKept = entry.deleted && !entry.deleted->materials.isEmpty()};
     result.isConsumptionMissing = false;
     movements.isConsumptionMissing = &result.isConsumptionMissing;
-    movements.alsoConsumes.append({.table = u"TSPR"_s,
-                                   .record = entry.record,
-                                   .product = entry.product,
-                                   .quantity = entry.quantity,
-                                   .machDate = machDate(entry)});
     const Tspr made = productionOf(entry, result);
+    movements.alsoConsumes << Consumption::causeOf(made);
     if (!modIO::CreateIORecords(movements, entry.inputs, entry.outputs, &result.text) ||
         (entry.deleted && !modIO::CorrectReplacement(*entry.deleted, made)))
         return Registration::MaterialsNotStored;

@@ -200,6 +200,18 @@ TEST_F(MachineStatesTest, SimulatedPiecesUseMaterialOfTheLotThatIsOpen) {
               u"L8\tL8\n"_s);
 }
 
+TEST_F(MachineStatesTest, SimulatedPiecesTakeTheEnergyOfTheirProduct) {
+    database().run(u"INSERT INTO z9prod (Id,ProdType) VALUES ('SCRAP',1);"
+                   "INSERT INTO z9comd (Id,ConsMin) VALUES ('P-GAS-20240101000000',0.5)"_s);
+    DbTransaction transaction;
+    simulatedPieces::recordAll(Mach::LoadWithStates().first(),
+                               VarnekUtiCommon::StampToDate(stamp(u"0900"_s)));
+    transaction.commit();
+    EXPECT_EQ(database().run(u"SELECT c.Id_CoTy,c.Cons=r.QT/2,c.MachDate=r.MachDate FROM z9tsco c JOIN "
+                             "z9tspr r ON c.Link=CONCAT('TSPR',r.Id)"_s),
+              u"GAS\t1\t1\n"_s);
+}
+
 // The order began at ten to three. Some minutes later it is two again.
 TEST_F(MachineStatesTest, InTheHourThatComesTwiceNothingHappensBeforeTheFirstOne) {
     const auto at = [](const QString &time) {
