@@ -33,9 +33,17 @@ QString titleOr(const QString &title) {
     return title.isEmpty() ? QApplication::applicationDisplayName() : title;
 }
 
+// None is active for a moment when another question has just gone.
+QWidget *windowBelow() {
+    if (QWidget *active = QApplication::activeWindow())
+        return active;
+    Form *screen = visibleScreens().value(0);
+    return screen && !screen->isMinimized() ? screen : nullptr;
+}
+
 // Pixels of a question: it is as large as the window below it.
 int grown(int designed) {
-    const auto *below = qobject_cast<const Form *>(QApplication::activeWindow());
+    const auto *below = qobject_cast<const Form *>(windowBelow());
     return rounded(designed * std::max(1.0, below ? below->growth() : 1));
 }
 
@@ -161,8 +169,7 @@ int messageBox(const QString &text, int style, const QString &title) {
     if (buttons == YesNoCancelButtons || buttons == OkCancelButtons)
         wanted.append({AnswerCancel, texts.cancel, QMessageBox::RejectRole});
 
-    Edged<QMessageBox> box(QMessageBox::NoIcon, titleOr(title), text, QMessageBox::NoButton,
-                           QApplication::activeWindow());
+    Edged<QMessageBox> box(QMessageBox::NoIcon, titleOr(title), text, QMessageBox::NoButton, windowBelow());
     box.setIconPixmap(signOf(style));
     box.setStyleSheet(dialogStyle());
     box.setTextFormat(Qt::PlainText);
@@ -191,7 +198,7 @@ int messageBox(const QString &text, int style, const QString &title) {
 }
 
 QString inputBox(const QString &prompt, const QString &title, const QString &proposal) {
-    Edged<QInputDialog> dialog(QApplication::activeWindow());
+    Edged<QInputDialog> dialog(windowBelow());
     dialog.setStyleSheet(dialogStyle());
     dialog.setWindowTitle(titleOr(title));
     dialog.setLabelText(prompt);
@@ -211,7 +218,7 @@ QString inputBox(const QString &prompt, const QString &title, const QString &pro
 }
 
 void FileDialog::show(bool save) {
-    Edged<QFileDialog> dialog(QApplication::activeWindow());
+    Edged<QFileDialog> dialog(windowBelow());
     dialog.setOption(QFileDialog::DontUseNativeDialog);
     dialog.setStyleSheet(fileDialogStyle());
     dialog.resize(QSize(grown(960), grown(640)).boundedTo(dialog.screen()->availableSize()));

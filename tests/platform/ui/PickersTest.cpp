@@ -238,9 +238,7 @@ TEST(Dialogs, GrowWithTheWindowBelow) {
     answer(checked(u"grownMessage"_s));
     ui::messageBox(u"The order has its quantity. Should it end?"_s,
                    ui::YesNoCancelButtons + ui::QuestionIcon);
-    form.activateWindow();
-    ASSERT_TRUE(hand::waitUntil([&] { return form.isActiveWindow(); }));
-    answer(checked(u"grownInput"_s));
+    answer(checked(u"grownInput"_s)); // at once: the window isn't active again yet
     ui::inputBox(u"Name"_s, {}, u"ana"_s);
 }
 
