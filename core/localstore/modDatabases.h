@@ -44,9 +44,9 @@ QStringList LocalKeys(const QString &table);
 // installation's passwords stay with the server.
 QStringList CopiedTables();
 QString CopiedRows(const QString &table);
-// With true fetches the copies that this terminal lacks from the shared database; those that it has stay,
-// since messages keep them up to date, and get the columns of this version. With false removes them all.
-// False when a copy could not be fetched.
+// With true fetches the copies that this terminal lacks from the shared database, or has damaged or in the
+// form of an earlier version; the others stay, since messages keep them up to date. With false removes them
+// all. False when a copy could not be fetched.
 bool KeepCopies(bool keep);
 // Where the copy of a table stands that a statement names ("z9mach").
 QString CopyPath(const QString &table);

@@ -220,10 +220,13 @@ bool KeepCopies(bool keep) {
     for (const Table &table : allTables()) {
         if (!isCopied(table.code))
             continue;
-        RecordFile present; // perhaps in the form of an earlier version
-        good = (QFile::exists(VarnecPDB::PdbPath(table.code)) ? OpenLocalTable(present, table.code)
-                                                              : fetchCopy(table.code)) &&
-               good;
+        bool isThere = QFile::exists(VarnecPDB::PdbPath(table.code));
+        if (isThere) {
+            RecordFile present; // perhaps damaged, or in the form of an earlier version
+            isThere =
+                OpenLocalTable(present, table.code) && !program().link.incompleteCopies.contains(table.code);
+        }
+        good = (isThere || fetchCopy(table.code)) && good;
     }
     return good;
 }

@@ -709,7 +709,8 @@ TEST_F(OfflineTest, CopiesOfAnEarlierVersionGetItsNewColumns) {
     EXPECT_FALSE(edb().query(u"SELECT Target FROM z9scst"_s));
     edb().setBolOnlyOffline(false);
     goOffline();
-    EXPECT_TRUE(edb().query(u"SELECT Target FROM z9scst"_s));
+    const auto rows = edb().query(u"SELECT COUNT(Target) FROM z9scst"_s);
+    EXPECT_EQ(rows->text(0, 0) + u'\n', database().run(u"SELECT COUNT(*) FROM z9scst"_s)) << "also old ones";
     EXPECT_EQ(program().link.incompleteCopies, QStringList(u"Scst"_s)); // the station compares it
     program().link.incompleteCopies.clear();
 }
