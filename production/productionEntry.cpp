@@ -321,7 +321,9 @@ static bool askOnLinkedMachine(const QString &machine, const modMain::ActiveProd
                                const QString &stamp, const QString &product, bool startsOrder,
                                modScheOperations::EnteredProduction &entered) {
     const modFields::KeepFieldSet source;
+    const QString subject = VarnekLan::TranslateText(u"Machine"_s) + u' ' + machine;
     modFieldsGen::NewValuesRequest request;
+    request.subject = subject;
     request.owner = product;
     request.owner2 = Mtp2::GetId(machine, TimeUsageForStandards(machine, stamp), product, stamp);
     request.machine = machine;
@@ -334,12 +336,12 @@ static bool askOnLinkedMachine(const QString &machine, const modMain::ActiveProd
     const auto used = modIO::MaterialsOf(
         {.machine = machine, .product = product, .stamp = stamp, .isNewProduct = active.Id_Prod != product});
     modGUI_Uti::Materials materials;
-    isComplete &=
-        used && modGUI_Uti::AskMaterialFields({.stored = *used,
-                                               .machDate = machine + stamp,
-                                               .language = program().person.Lang,
-                                               .fields = {.inherits = true, .isConfirmed = startsOrder}},
-                                              materials);
+    isComplete &= used && modGUI_Uti::AskMaterialFields(
+                              {.stored = *used,
+                               .machDate = machine + stamp,
+                               .language = program().person.Lang,
+                               .fields = {.inherits = true, .isConfirmed = startsOrder, .subject = subject}},
+                              materials);
     entered.inputs = materials.inputs;
     entered.outputs = materials.outputs;
     return isComplete;

@@ -529,11 +529,12 @@ namespace modGUI_Uti {
 static QString promptFor(const QString &product, const Field &field, const QString &subject) {
     const QString description =
         VarnecPDB::LookupFieldValue(u"Prod"_s, u"Id="_s + product, u"Desc_"_s + program().person.Lang);
-    const QString question = field.Desc + u": "_s;
-    const QString beginning =
-        subject.isEmpty() ? VarnekLan::TranslateText(u"Product"_s) + u": "_s : subject + u" - "_s;
-    return description.isEmpty() ? question
-                                 : beginning + product + u" - "_s + description + u"\r\n"_s + question;
+    QString about = subject;
+    if (!description.isEmpty()) {
+        about += subject.isEmpty() ? VarnekLan::TranslateText(u"Product"_s) + u": "_s : u" - "_s;
+        about += product + u" - "_s + description;
+    }
+    return about + (about.isEmpty() ? QString() : u"\r\n"_s) + field.Desc + u": "_s;
 }
 
 std::optional<QStringList> AskFieldValue(const QString &product, const Field &field,

@@ -485,6 +485,14 @@ TEST_F(RecordingTest, LinkedMachinesGetTheCorrectedLot) {
     }
     press(u"cmdDelete"_s);
     EXPECT_EQ(there(), QString());
+
+    // Which only that machine lacks.
+    modFields::fields().clear();
+    rows(u"DELETE FROM z9prfi WHERE Id_Field='HOUS150-LOT'"_s);
+    willType({u"L-53"_s});
+    modScheOperations::LinkedProductions linked;
+    EXPECT_TRUE(PropagateFields(u"IM04"_s, VarnekUtiCommon::GetNowStamp(), u"HOUS150"_s, false, linked));
+    EXPECT_TRUE(asked.last().startsWith(u"Machine DB02 - HOUS150"_s)) << asked.last().toStdString();
 }
 
 TEST_F(RecordingTest, ARecordCountsForTheOrderOfItsTime) {
