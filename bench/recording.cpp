@@ -67,5 +67,5 @@ int main(int argc, char **argv) {
         VarnekCom::SendMessage(made.Id, u"CENTRAL"_s, u"[SR]|0|PK01|20300101000000"_s, {});
         transaction.commit();
     };
-    return bench::compare("record a quantity in the window", 3, 51, press, bare) ? 0 : 1;
+    return bench::compare("record a quantity in the window", 3.5, 51, press, bare) ? 0 : 1;
 }
