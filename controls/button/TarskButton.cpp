@@ -3,6 +3,7 @@
 #include "controls/button/colors.h"
 #include "platform/clock.h"
 #include "platform/ui/PictureBox.h"
+#include "platform/ui/afterHandler.h"
 #include "platform/ui/fonts.h"
 #include "platform/ui/secondPress.h"
 
@@ -389,6 +390,10 @@ void TarskButton::endPress(quint64 time, int button, int shift, QPointF at) {
 
 void TarskButton::tellRelease(int button, int shift, QPointF at) {
     const QPointer<TarskButton> alive(this);
+    const auto end = ui::afterHandler(this, [this] {
+        m_releasing = false;
+        m_doneTime = ui::inputTime();
+    });
     m_pressed = false;
     updateFace();
     const bool isGone = m_wasVisible && !isVisible(); // and with it what it meant
@@ -398,10 +403,6 @@ void TarskButton::tellRelease(int button, int shift, QPointF at) {
         if (alive && left)
             emit clicked();
     }
-    if (!alive)
-        return;
-    m_releasing = false;
-    m_doneTime = ui::inputTime();
 }
 
 // Painting

@@ -1,4 +1,5 @@
 #include "platform/ui/Timer.h"
+#include "platform/ui/afterHandler.h"
 
 namespace ui {
 
@@ -29,11 +30,9 @@ void Timer::restart() {
 void Timer::tick() {
     if (m_inHandler)
         return;
-    const QPointer<Timer> alive(this);
+    const auto end = afterHandler(this, [this] { m_inHandler = false; });
     m_inHandler = true;
     emit ticked();
-    if (alive)
-        m_inHandler = false;
 }
 
 } // namespace ui

@@ -1,6 +1,7 @@
 #include "platform/ui/Widget.h"
 #include "platform/clock.h"
 #include "platform/ui/Form.h"
+#include "platform/ui/afterHandler.h"
 #include "platform/ui/fonts.h"
 #include "platform/ui/secondPress.h"
 #include "platform/ui/touches.h"
@@ -376,11 +377,10 @@ bool Widget::forwardKey(QKeyEvent *event, QWidget *from) {
         return true;
     if (character == typed)
         return false;
+    const auto end = afterHandler(this, [this] { m_replaying = false; });
     m_replaying = true;
     QKeyEvent changed(QEvent::KeyPress, 0, event->modifiers(), QString(QChar(character)));
     QCoreApplication::sendEvent(from, &changed);
-    if (alive)
-        m_replaying = false;
     return true;
 }
 

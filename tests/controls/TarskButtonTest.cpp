@@ -1,6 +1,8 @@
 #include "controls/button/TarskButton.h"
 #include "controls/button/CaptionFit.h"
 #include "controls/button/colors.h"
+#include "platform/RunTimeError.h"
+#include "platform/ui/Application.h"
 #include "platform/ui/TextBox.h"
 #include "platform/ui/fonts.h"
 #include "tests/support/ui/Hand.h"
@@ -121,6 +123,23 @@ TEST(TarskButton, IsPressedByKeysThatTheWindowLeavesToIt) {
     EXPECT_EQ(presses, 0);
     hand::key(button, Qt::Key_Space);
     EXPECT_EQ(presses, 1);
+}
+
+// The database was away: the person was told to try again in a moment.
+TEST(TarskButton, WhoWasToldOfAFailureCanPressAgain) {
+    TarskButton button;
+    button.resize(100, 44);
+    int presses = 0, failures = 0;
+    ui::tellFailedEvent = [&](const QString &) { ++failures; };
+    QObject::connect(&button, &TarskButton::clicked, [&] {
+        if (++presses == 1)
+            throw RunTimeError(RunTimeError::Overflow, u"Overflow"_s);
+    });
+    hand::click(button);
+    EXPECT_TRUE(hand::waitUntil([&] { return failures == 1; }));
+    hand::click(button);
+    EXPECT_TRUE(hand::waitUntil([&] { return presses == 2; }));
+    ui::tellFailedEvent = {};
 }
 
 TEST(TarskButton, AHandlerMayDeleteIt) {

@@ -1,6 +1,7 @@
 #include "platform/ui/Application.h"
 #include "platform/RunTimeError.h"
 #include "platform/ui/Form.h"
+#include "platform/ui/Timer.h"
 #include "tests/support/ui/Hand.h"
 #include <gtest/gtest.h>
 
@@ -22,5 +23,18 @@ TEST(Application, GoesOnAfterAnErrorInAnEvent) {
     EXPECT_EQ(told, QStringList{u"6-Overflow"_s});
     hand::key(form, Qt::Key_A);
     EXPECT_EQ(told.size(), 2);
+    ui::tellFailedEvent = {};
+}
+
+TEST(Application, ATimerGoesOnAfterAnError) {
+    ui::Timer timer(nullptr, u"tmrTest"_s, 1, true);
+    int ticks = 0, failures = 0;
+    ui::tellFailedEvent = [&](const QString &) { ++failures; };
+    QObject::connect(&timer, &ui::Timer::ticked, [&] {
+        if (++ticks == 1)
+            throw RunTimeError(RunTimeError::Overflow, u"Overflow"_s);
+    });
+    EXPECT_TRUE(hand::waitUntil([&] { return ticks > 1; }));
+    EXPECT_EQ(failures, 1);
     ui::tellFailedEvent = {};
 }
