@@ -3,6 +3,7 @@
 #include "core/db/requireAnswer.h"
 #include "data/order/orderOfPieces.h"
 #include "data/record/Tstu.h"
+#include "data/record/timeUsageChange.h"
 
 using namespace Qt::StringLiterals;
 using orderOfPieces::Work;
@@ -28,6 +29,24 @@ QList<Scst> read(const QStringList &orders) {
         {.table = u"Scst"_s, .where = u"Id2 IN (%1)"_s.arg(sqlTextList(orders)), .orderBy = u"Created,Id"_s});
     requireAnswer();
     return periods;
+}
+
+// From the first to the last moment at which the order began or stopped otherwise.
+void settleTimes(const QList<Scst> &before, const QList<Scst> &after) {
+    const QString now = VarnekUtiCommon::GetNowStamp();
+    QMap<QString, QStringList> changed; // by machine
+    for (const Work &work : orderOfPieces::workIn(before) + orderOfPieces::workIn(after)) {
+        QStringList &moments = changed[work.Id_Mach];
+        for (const QString &moment : {work.Created, work.stopped.isEmpty() ? now : work.stopped}) {
+            if (!moments.removeOne(moment))
+                moments << moment;
+        }
+    }
+    for (const auto &[machine, moments] : changed.asKeyValueRange()) {
+        const auto [first, last] = std::ranges::minmax_element(moments);
+        if (first != last)
+            modMain::SettleTimesOfOrders(machine, *first, *last);
+    }
 }
 
 } // namespace
@@ -114,7 +133,10 @@ bool correct(const QString &order, const std::function<bool()> &change, std::opt
     const QList<Scst> before = periodsOf(order);
     if (!change())
         return false;
-    other = otherAtWork(before, periodsOf(order), waiting);
+    const QList<Scst> after = periodsOf(order);
+    other = otherAtWork(before, after, waiting);
+    if (!other)
+        settleTimes(before, after);
     return !other;
 }
 

@@ -8,6 +8,7 @@
 #include "core/lang/VarnekLan.h"
 #include "core/localstore/VarnecPDB.h"
 #include "core/system/ProgramState.h"
+#include "data/machine/Mach.h"
 #include "data/machine/Macs.h"
 #include "data/machine/Tius.h"
 #include "data/order/Scst.h"
@@ -145,19 +146,20 @@ void SettleTimeUsage(const QString &id) {
     timeLine::settleWithErp(id, isThere ? orderNumberAt(period.Id_Process(), period.StartTime()) : QString());
 }
 
-void timeLine::noteReported(const Tstu &period) {
+void timeLine::noteReported(const Tstu &period, const std::optional<QString> &orderId) {
     const bool wasReported = !period.Id_Sync.isEmpty() && !period.Id_Sync.startsWith(u'*');
     // Where nothing is taken back, old ids mean nothing any more.
     if (wasReported && modInterfaceClient::isSwitchedOn(modInterfaceClient::StockPerformance)) {
-        erpLedger::noteReported({.machine = period.Id_Process(),
-                                 .orderId = orderNumberAt(period.Id_Process(), period.StartTime()),
-                                 .timeUsage = period.Id,
-                                 .quantity = double(period.Secs),
-                                 .unit = u"SEC"_s,
-                                 .start = period.StartTime(),
-                                 .end = period.EndTime,
-                                 .timeUsageClass = erpClass(period.Id_TU)},
-                                period.Id_Sync);
+        erpLedger::noteReported(
+            {.machine = period.Id_Process(),
+             .orderId = orderId ? *orderId : orderNumberAt(period.Id_Process(), period.StartTime()),
+             .timeUsage = period.Id,
+             .quantity = double(period.Secs),
+             .unit = u"SEC"_s,
+             .start = period.StartTime(),
+             .end = period.EndTime,
+             .timeUsageClass = erpClass(period.Id_TU)},
+            period.Id_Sync);
     }
 }
 
@@ -376,6 +378,23 @@ void SyncTimeUsagesWithERP(const QString &machine, const QList<Tstu::Adjustment>
     ids.removeDuplicates();
     for (const QString &id : std::as_const(ids))
         timeLine::settleWithErp(id, orders.value(id));
+}
+
+void SettleTimesOfOrders(const QString &machine, const QString &from, const QString &to) {
+    using namespace modInterfaceClient;
+    if (!Mach::IsLinkedWithErp(machine) || !isSwitchedOn(TimeUsagePerformance))
+        return;
+    QList<Tstu::Adjustment> times;
+    for (const Tstu &period : Tstu::LoadPeriod(machine, from, to)) {
+        timeLine::noteReported(period, QString()); // for whom, the history doesn't tell any more
+        times << Tstu::Adjustment::after(period.Id, period.StartTime(), period.EndTime);
+    }
+    requireAnswer();
+    for (const Tstu::Adjustment &part : timeLine::apartByOrder(machine, times)) {
+        if (erpLedger::lastTold(u"TSTU"_s, part.id) || timeLine::orderAt(machine, part.start).isClosed)
+            SettleTimeUsage(part.id);
+    }
+    erpLedger::sendOpenSoon();
 }
 
 } // namespace modMain

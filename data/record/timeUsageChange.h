@@ -49,5 +49,8 @@ bool DividePeriod(const Tstu &period, const QString &at, const TimeUsageChange &
 void SyncTimeUsagesWithERP(const QString &machine, const QList<Tstu::Adjustment> &changes);
 // Nobody knows what it has of the period: the ledger compares it with what the plant has.
 void SettleTimeUsage(const QString &id);
+// Somebody has corrected which order worked there in that time: so has the ERP system. One step of a
+// transaction.
+void SettleTimesOfOrders(const QString &machine, const QString &from, const QString &to);
 
 } // namespace modMain

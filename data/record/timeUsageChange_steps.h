@@ -26,8 +26,9 @@ quint8 erpClass(const QString &timeUsage);
 bool isRefused(modInterfaceClient::Result result);
 // After a change, or an attempt: what the ERP system has of the period otherwise stays open (erpLedger).
 void settleWithErp(const QString &period, const QString &orderId);
-// What the central station has told of the period stands in the ledger from now on.
-void noteReported(const Tstu &period);
+// What the central station has told of the period stands in the ledger from now on, for that order; else for
+// the one that worked then.
+void noteReported(const Tstu &period, const std::optional<QString> &orderId = {});
 // The period is gone. Within its transaction: whatever the ERP system has of it is taken back.
 void settleGone(const Tstu &period);
 // "Sync" or "Cancel" was refused. It is told in a notice, so that the work goes on.

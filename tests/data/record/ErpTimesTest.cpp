@@ -1,8 +1,10 @@
 // How long a machine worked and stood for its orders: what the ERP system has heard agrees with the time
 // line, whatever people correct afterwards.
+#include "core/db/runInTransaction.h"
 #include "core/lang/MessageWindow.h"
 #include "core/system/OptionState.h"
 #include "data/order/Scst.h"
+#include "data/order/orderHistory.h"
 #include "data/order/orderOfPieces.h"
 #include "data/record/erpLedger.h"
 #include "data/record/timeUsageChange.h"
@@ -120,10 +122,10 @@ protected:
     }
 
     ErpAccounts erp;
+    QHash<QString, QString> m_closed;
 
 private:
     int m_notes = 0;
-    QHash<QString, QString> m_closed;
 };
 
 TEST_F(ErpTimesTest, ItAgreesWithTheTimeLine) {
@@ -218,4 +220,32 @@ TEST_F(ErpTimesTest, AStopDividesWhatWasMadeForSeveralOrders) {
     clockwork::step(1000);
     erpLedger::sendOpen();
     EXPECT_EQ(text(told()), text(worked()));
+}
+
+TEST_F(ErpTimesTest, SomebodyCorrectsWhenOrdersWorked) {
+    tellClosed();
+    const struct {
+        QString order, period, start;
+    } corrections[] = {{u"B"_s, u"S3"_s, u"060220"_s},  // begins later,
+                       {u"A"_s, u"S2"_s, u"060220"_s},  // and the one before has gone on until then
+                       {u"E"_s, u"S10"_s, u"060830"_s}, // ends earlier
+                       {u"D"_s, u"S11"_s, u"060830"_s},
+                       {u"F"_s, u"S13"_s, u"061030"_s}}; // still works
+    for (const auto &[order, period, start] : corrections) {
+        std::optional<orderHistory::Overlap> other;
+        EXPECT_TRUE(runInTransaction([&] {
+            return orderHistory::correct(
+                order,
+                [&] {
+                    return Scst::Update(period,
+                                        ChangeRecord::update(u"Scst"_s).set(u"Created"_s, stamp(start)));
+                },
+                other);
+        }));
+        m_closed.clear();
+        clockwork::step(1000);
+        while (erpLedger::sendOpen()) {
+        }
+        EXPECT_EQ(text(told()), text(worked())) << order.toStdString();
+    }
 }
