@@ -117,7 +117,7 @@ QStringList Gantt::PossibleMachines(const QString &order, const QString &product
         return {machine}; // with the times of the route
     const QSet<QString> others = notProductive(machines);
     const auto possibleIn = [&](const QString &place) {
-        const QStringList ofPlace = place.isEmpty() ? machines : LiMa::LoadByLine(place);
+        const QStringList ofPlace = place.isEmpty() ? machines : LiMa::LoadWithin(place);
         QStringList possible = machines;
         possible.removeIf([&](const QString &one) {
             return one.isEmpty() || others.contains(one.toUpper()) ||

@@ -305,7 +305,7 @@ void frmSchedule::fillChoices() {
 
 void frmSchedule::chooseLine() {
     m_line = m_lines.value(cmbLine->listIndex());
-    const Mach::ListOptions options{.ignoreLineAndLoadAll = m_line.isEmpty()};
+    const Mach::ListOptions options{.inDepth = true, .ignoreLineAndLoadAll = m_line.isEmpty()};
     m_machines = QStringList{QString()} + Mach::LoadFiltered(m_line, options);
     Mach::ListOptions described = options;
     described.addDescription = true;

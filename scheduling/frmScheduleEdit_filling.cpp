@@ -87,8 +87,8 @@ void frmScheduleEdit::fillChoices(const Opening &opening) {
 
     const QString machine = m_mode == New ? opening.machine : m_order.Id_Mach();
     QString line = opening.line.isEmpty() ? m_order.Id_Line : opening.line;
-    if (line.isEmpty() && !machine.isEmpty()) // a machine was chosen among all of the plant
-        line = LiMa::MachineGetLines(machine).value(0);
+    if (line.isEmpty() || m_mode == New) // the machine was chosen in a hall, or among all of the plant
+        line = LiMa::AreaOfOrders(machine, line);
     if (!line.isEmpty())
         select(cmbLine, m_lines, line, u"Line"_s);
     chooseLine();
@@ -172,10 +172,10 @@ void frmScheduleEdit::chooseLine() {
 }
 
 void frmScheduleEdit::fillMachines() {
-    m_machines = QStringList{QString()} + Mach::LoadFiltered(m_line, {});
+    m_machines = QStringList{QString()} + Mach::LoadFiltered(m_line, {.inDepth = true});
     cmbMachine->clear();
     cmbMachine->addItem({});
-    cmbMachine->addItems(Mach::LoadFiltered(m_line, {.addDescription = true}));
+    cmbMachine->addItems(Mach::LoadFiltered(m_line, {.addDescription = true, .inDepth = true}));
     if (!m_machine.isEmpty())
         m_lastMachine = m_machine;
     const bool isThere = m_machines.contains(m_lastMachine);
@@ -200,6 +200,7 @@ void frmScheduleEdit::chooseMachine() {
     showUnit();
     if (m_isLoading)
         return;
+    select(cmbLine, m_lines, LiMa::AreaOfOrders(m_machine, m_line), u"Line"_s);
     showTimesOfChoice();
     const Pers &person = CurrentPerson();
     if (m_machine == m_order.Id_Mach())

@@ -43,7 +43,7 @@ void tellNotUpdated(const QString &what) {
 
 // The first machine of the area that works or could.
 QString freeMachineOf(const QString &line) {
-    for (const QString &machine : LiMa::LoadByLine(line)) {
+    for (const QString &machine : LiMa::LoadWithin(line)) {
         Tius usage;
         if (usage.GetRecord(modMain::GetMachineTimeUsageAt(machine, modMain::PresentStamp(machine),
                                                            modMain::AnyTimeUsage)) &&

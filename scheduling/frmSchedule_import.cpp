@@ -108,6 +108,14 @@ std::optional<CommonValues> commonValues(const QString &line, const Pers &person
     return common;
 }
 
+void describePlace(PlannedOrder &planned) {
+    const auto descriptionOf = [](const QString &table, const QString &id) {
+        return id.isEmpty() ? QString() : VarnecPDB::LookupFieldValue(table, u"Id="_s + id, u"Desc"_s);
+    };
+    planned.texts.lineDescription = descriptionOf(u"Line"_s, planned.order.Id_Line);
+    planned.texts.machineDescription = descriptionOf(u"Mach"_s, planned.order.Id_Mach());
+}
+
 // How long the machine takes for a piece, and the state in which it makes them.
 void setMachineValues(sche &order, const QString &machine, const Pers &person) {
     const modMain::Cycle cycle = modMain::CycleOf(machine, order.Id_Prod, {});
@@ -206,14 +214,12 @@ bool frmSchedule::ImportFromClipboard(bool asks) {
     order.DueDate = order.EstiDateTime = common->due;
     order.WBS = common->priority;
     order.EstiMethod = 1;
-    order.Id_Line = m_line;
+    order.Id_Line = LiMa::AreaOfOrders(m_machine, m_line);
     order.Id_Author = person.Id;
     order.Created = VarnekUtiCommon::DateToStamp(now);
-    planned.texts = {.lineDescription = cmbLine->text().mid(m_line.size() + 1),
-                     .machineDescription =
-                         m_machine.isEmpty() ? QString() : cmbMachine->text().mid(m_machine.size() + 1),
-                     .productDescription = common->product.DescByLang(person.Lang),
+    planned.texts = {.productDescription = common->product.DescByLang(person.Lang),
                      .inPercent = common->product.InPct != 0};
+    describePlace(planned);
 
     QStringList faults;
     qsizetype i = 0;
@@ -594,14 +600,6 @@ sche::Row frmSchedule::FileImport::originalOf(const QString &id) const {
     const QList<Scsc> links = m_links.value(id.toUpper());
     order.InsGrdRec({}, f.m_orders.sortColumn(), stored, &links);
     return stored.rows.value(0);
-}
-
-static void describePlace(PlannedOrder &planned) {
-    const auto descriptionOf = [](const QString &table, const QString &id) {
-        return id.isEmpty() ? QString() : VarnecPDB::LookupFieldValue(table, u"Id="_s + id, u"Desc"_s);
-    };
-    planned.texts.lineDescription = descriptionOf(u"Line"_s, planned.order.Id_Line);
-    planned.texts.machineDescription = descriptionOf(u"Mach"_s, planned.order.Id_Mach());
 }
 
 // Somebody may have put the machine into another area since the list was exported, or chosen another machine.

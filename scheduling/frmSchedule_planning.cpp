@@ -110,9 +110,7 @@ QStringList machinesOf(const QList<AutoPlanner::Task> &tasks) {
 void moveToMachine(sche &order, const QString &machine, const QString &start) {
     modScheOperations::PutOnMachine(order, machine, start);
     order.Esti = int(secondsOn(machine, order));
-    if (const QStringList lines = LiMa::MachineGetLines(machine);
-        !lines.isEmpty() && !lines.contains(order.Id_Line, Qt::CaseInsensitive))
-        order.Id_Line = lines.first();
+    order.Id_Line = LiMa::AreaOfOrders(machine, order.Id_Line);
 }
 
 } // namespace

@@ -198,8 +198,8 @@ QString LookupLangText(const QString &key, const QString &language = {}, const Q
 
 // Areas directly below an area, as far as the person (empty: anybody) has rights for the upper one.
 QStringList GetChildLines(const QString &personId, const QString &lineId);
-// The lowest areas below an area.
-QStringList GetLeafLines(const QString &personId, const QString &lineId);
+// The area itself and all below it.
+QStringList AreasWithin(const QString &personId, const QString &lineId);
 
 // Add-ons and the server's state (modCommon_addons.cpp)
 

@@ -219,26 +219,16 @@ QStringList GetChildLines(const QString &personId, const QString &lineId) {
     return areaRelations(personId, lineId).value(lineId.toUpper());
 }
 
-QStringList GetLeafLines(const QString &personId, const QString &lineId) {
+QStringList AreasWithin(const QString &personId, const QString &lineId) {
     const QHash<QString, QStringList> relations = areaRelations(personId);
-    QStringList lines = relations.value(lineId.toUpper());
-    QSet<QString> expanded{lineId.toUpper()};
-    for (qsizetype i = 0; i < lines.size();) {
-        const QString line = lines[i].toUpper();
-        const QStringList below = relations.value(line);
-        if (below.isEmpty()) {
-            ++i;
-            continue;
+    QStringList areas{lineId};
+    for (qsizetype i = 0; i < areas.size(); ++i) {
+        for (const QString &below : relations.value(areas[i].toUpper())) {
+            if (!areas.contains(below, Qt::CaseInsensitive))
+                areas << below;
         }
-        // An area that comes up again has its lowest ones in the list already.
-        lines.removeAt(i);
-        if (expanded.contains(line))
-            continue;
-        expanded.insert(line);
-        for (qsizetype k = 0; k < below.size(); ++k)
-            lines.insert(i + k, below[k]);
     }
-    return lines;
+    return areas;
 }
 
 } // namespace modCommon

@@ -2,6 +2,7 @@
 
 #include "comm/VarnekCom.h"
 #include "core/common/Pieces.h"
+#include "core/common/modCommon.h"
 #include "core/db/requireAnswer.h"
 #include "core/db/runInTransaction.h"
 #include "core/lang/VarnekLan.h"
@@ -120,8 +121,20 @@ QStringList LiMa::LoadByLine(const QString &line) {
     return links::secondsOf(relations, line);
 }
 
+QStringList LiMa::LoadWithin(const QString &line) {
+    QStringList machines;
+    for (const QString &area : modCommon::AreasWithin({}, line))
+        machines << LoadByLine(area);
+    return machines;
+}
+
 QStringList LiMa::MachineGetLines(const QString &machine) {
     return columnTexts(visibleLines(machine), "Id_Line");
+}
+
+QString LiMa::AreaOfOrders(const QString &machine, const QString &line) {
+    const QStringList lines = machine.isEmpty() ? QStringList() : MachineGetLines(machine);
+    return lines.isEmpty() || lines.contains(line, Qt::CaseInsensitive) ? line : lines.first();
 }
 
 QString LiMa::MachineGetLineAndDesc(const QString &machine) {

@@ -22,12 +22,16 @@ struct LiMa {
     static QHash<QString, QList<LiMa>> Machines(const QStringList &lines);
     static QHash<QString, QList<LiMa>> Machines();
     static QStringList MachineGetLines(const QString &machine);
+    // Where who plans a machine finds its orders: that area, or the machine's own one when it stands in none
+    // or a lower one.
+    static QString AreaOfOrders(const QString &machine, const QString &line);
     static QString MachineGetLineAndDesc(const QString &machine); // the first: id-description
     // Is the machine in one of the areas of a comma list?
     static bool MachineBelongsToLine(bool superAdmin, const QString &machine, const QString &filterAreas);
 
     // --- All of them
     static QStringList LoadByLine(const QString &line);
+    static QStringList LoadWithin(const QString &line); // also those of the areas in it
 
     // Changes. They are refused, with the reason, when a machine would represent a second area or an area be
     // represented by a second machine: the first relation by id counts, whether it represents or not. So a

@@ -25,13 +25,12 @@ QString statusCondition(const ScheSet::Filter &filter) {
     return filter.withDrafts ? u"Status<>8"_s : u"Status NOT IN (0,8)"_s;
 }
 
-// An area stands for the lowest ones in it.
+// An area stands for all that it holds, too. Orders may wait in any of them for their machine.
 QString lineCondition(const ScheSet::Filter &filter) {
     if (!filter.line.isEmpty()) {
         const bool seesAll = CurrentPerson().HasRole(Pers::SuperAdministrator); // without links of his own
-        const QStringList lowest =
-            modCommon::GetLeafLines(seesAll ? QString() : program().person.Id, filter.line);
-        return u"Id_Line IN (%1)"_s.arg(sqlTextList(lowest.isEmpty() ? QStringList{filter.line} : lowest));
+        return u"Id_Line IN (%1)"_s.arg(
+            sqlTextList(modCommon::AreasWithin(seesAll ? QString() : program().person.Id, filter.line)));
     }
     return filter.allLines ? QString() : u"Id_Line IN (%1)"_s.arg(sqlTextList(filter.lines));
 }

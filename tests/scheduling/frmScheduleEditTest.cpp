@@ -91,6 +91,21 @@ TEST_F(OrderDialogTest, AsksOnceWhetherThreeDecimalsAreThousands) {
     EXPECT_EQ(screen.added[0].order.Target, 1.234);
 }
 
+// Who plans its area would not find it in the hall.
+TEST_F(OrderDialogTest, AnOrderOfAHallGoesToTheAreaOfItsMachine) {
+    database().run(u"INSERT INTO z9line (Id,`Desc`,eType) VALUES ('HALL','Hall 1',1);"
+                   "INSERT INTO z9lili (Id_Line1,Id_Line2) VALUES ('HALL','L1');"
+                   "INSERT INTO z9peli (Id_Pers,Id_Line) VALUES ('ANA','HALL')"_s);
+    for (const QString &opened : {QString(), u"M10"_s}) { // chosen in the dialog, or in the plan before
+        form.ShowIt({.mode = frmScheduleEdit::New, .line = u"HALL"_s, .machine = opened, .planner = &screen});
+        EXPECT_EQ(combo(u"cmbLine"_s).text().section(u'-', 0, 0), opened.isEmpty() ? u"HALL"_s : u"L1"_s);
+        EXPECT_EQ(combo(u"cmbMachine"_s).listCount(), 3);
+        combo(u"cmbMachine"_s).setListIndex(1);
+        EXPECT_EQ(combo(u"cmbLine"_s).text().section(u'-', 0, 0), u"L1"_s);
+        EXPECT_EQ(combo(u"cmbMachine"_s).text().section(u'-', 0, 0), u"M1"_s);
+    }
+}
+
 TEST_F(OrderDialogTest, TheEndIsThatOfTheChosenProduct) {
     open(frmScheduleEdit::New);
     type(u"txtDate"_s, u"02/05/2040"_s);

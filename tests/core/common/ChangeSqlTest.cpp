@@ -57,13 +57,13 @@ TEST_F(ChangeSqlTest, BuildsTheStatementOfEachOperation) {
     EXPECT_EQ(sql(u"z9unit WHERE 1=1 OR `Order`"_s, u"D"_s, {}, {}), "refused");
 }
 
-TEST_F(ChangeSqlTest, FindsTheLowestAreas) {
+TEST_F(ChangeSqlTest, FindsTheAreasWithinAnother) {
     // A holds B and C; B holds D and E; E holds B again; C holds D.
     database().run(u"INSERT INTO z9lili (Id_Line1,Id_Line2) VALUES ('A','B'),('A','C'),('B','D'),('B','E'),"
                    "('E','B'),('E','F'),('C','G');"
                    "INSERT INTO z9peli (Id_Pers,Id_Line) VALUES ('P','A'),('P','C')"_s);
-    EXPECT_EQ(modCommon::GetLeafLines({}, u"A"_s), QStringList({u"D"_s, u"F"_s, u"G"_s}));
-    EXPECT_EQ(modCommon::GetLeafLines(u"P"_s, u"A"_s), QStringList({u"B"_s, u"G"_s}));
+    EXPECT_EQ(modCommon::AreasWithin({}, u"a"_s).join(u' '), u"a B C D E G F"_s);
+    EXPECT_EQ(modCommon::AreasWithin(u"P"_s, u"A"_s).join(u' '), u"A B C G"_s);
     EXPECT_EQ(modCommon::GetChildLines(u"P"_s, u"B"_s), QStringList());
     EXPECT_EQ(modCommon::GetChildLines({}, u"A"_s), QStringList({u"B"_s, u"C"_s}));
 }

@@ -84,7 +84,10 @@ TEST_F(OrderListTest, ShowsWhatWasAskedFor) {
     add(u"WORKS"_s, u"M120240105090000"_s, u"A-20"_s, Scst::Working, u"20240105090000"_s);
     add(u"ENDED"_s, u"M1020240105100000"_s, u"A-30"_s, Scst::Ended, u"20240105100000"_s);
     add(u"FREE"_s, u"20240105110000"_s, u"B-10"_s, Scst::Scheduled);
-    database().run(u"UPDATE z9sche SET Id_Line='L1' WHERE Id='WORKS';"
+    database().run(u"INSERT INTO z9lili (Id_Line1,Id_Line2) VALUES ('SITE','HALL'),('HALL','L1');"
+                   "INSERT INTO z9peli (Id_Pers,Id_Line) VALUES ('ANA','SITE'),('ANA','HALL');"
+                   "UPDATE z9sche SET Id_Line='L1' WHERE Id='WORKS';"
+                   "UPDATE z9sche SET Id_Line='HALL' WHERE Id='FREE';"
                    "UPDATE z9sche SET Ended='20240106080000' WHERE Id='ENDED'"_s);
     Scsc::InsertNewLink(u"ENDED"_s, u"WORKS"_s, Scsc::FinishToStart);
     Scsc::InsertNewLink(u"ENDED"_s, u"DRAFT"_s, Scsc::FinishToStart);
@@ -95,6 +98,8 @@ TEST_F(OrderListTest, ShowsWhatWasAskedFor) {
         {{.status = Scst::Ended}, u"ENDED"_s},
         {{.machine = u"M1"_s, .withDrafts = true}, u"DRAFT WORKS"_s},
         {{.line = u"L1"_s}, u"WORKS"_s},
+        {{.line = u"HALL"_s}, u"WORKS FREE"_s},
+        {{.line = u"SITE"_s}, u"WORKS FREE"_s},
         {{.orderId = u"B-10"_s}, u"FREE"_s},
         {{.from = u"20240105093000"_s, .to = u"20240105103000"_s}, u"ENDED"_s},
         {{.from = u"20240105103000"_s, .to = u"20240105113000"_s, .activeOnly = true}, u"WORKS FREE"_s},
