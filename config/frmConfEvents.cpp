@@ -1,10 +1,10 @@
 #include "config/frmConfEvents.h"
+#include "data/record/Even.h"
 
 using namespace Qt::StringLiterals;
 
 namespace {
 
-constexpr int firstOwnType = 100; // those before are the system's
 constexpr int lastType = std::numeric_limits<quint8>::max();
 
 } // namespace
@@ -27,7 +27,7 @@ frmConfEvents::frmConfEvents()
                          field(label(lblDesc, "lblDesc"), text(txtDesc, "txtDesc"))}),
                     unlabelled(check(chkAvailableForUsers, "chkAvailableForUsers"))},
     });
-    for (int type = firstOwnType; type <= lastType; ++type)
+    for (int type = Even::FirstOwn; type <= lastType; ++type)
         cmbId->addItem(QString::number(type));
     cmbId->setListIndex(0);
     txtDesc->setMaxLength(30);
@@ -38,7 +38,7 @@ frmConfEvents::frmConfEvents()
 
 EventType frmConfEvents::newRecord() const {
     EventType type;
-    int id = firstOwnType;
+    int id = Even::FirstOwn;
     const auto isTaken = [&](const EventType &other) { return other.Id.toInt() == id; };
     while (id < lastType && std::ranges::any_of(list(), isTaken))
         ++id;

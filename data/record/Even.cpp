@@ -14,7 +14,7 @@ QString threeDigits(int number) {
 
 QStringList Even::Load(bool includeSystemEvents, bool onlyAvailableForUsers) {
     QStringList rows;
-    const int lastSystemEvent = !includeSystemEvents ? 0 : onlyAvailableForUsers ? 1 : 99;
+    const int lastSystemEvent = !includeSystemEvents ? 0 : onlyAvailableForUsers ? 1 : FirstOwn - 1;
     for (int number = 1; number <= lastSystemEvent; ++number) {
         const QString text = VarnekLan::TranslateText(u"LogType"_s + threeDigits(number));
         if (text.isEmpty())

@@ -3,6 +3,8 @@
 #include "core/db/Record.h"
 
 struct Even {
+    static constexpr int FirstOwn = 100; // of the plant; those before are the system's
+
     quint8 Id = 0;
     QString Desc;
     quint8 AvailableForUsers = 0;

@@ -59,10 +59,7 @@ QString addressedHere(bool alsoForUsers) {
 
 // By a person: log-ons and wrong passwords have neither machine nor addressee, too.
 QString isWritten() {
-    QStringList levels;
-    for (const QString &event : Even::Load(true, true))
-        levels << QString::number(event.section(u'\t', 0, 0).toInt());
-    return u"Level IN ("_s + levels.join(u',') + u')';
+    return u"(Level=%1 OR Level>=%2)"_s.arg(int(Regi::Comment)).arg(Even::FirstOwn);
 }
 
 QString comparison(const char *column, const char *operation, const QString &value) {

@@ -336,6 +336,9 @@ TEST_F(RegisterTest, ANoteForEverybodyIsFoundByAll) {
     EXPECT_EQ(subjects(u"SHORVAT"_s), u"A/AK"_s);
     EXPECT_EQ(subjects(u"JKELLER"_s), u"AK/AK"_s);
     EXPECT_EQ(subjects(u"TWEBER"_s), u"A/A"_s);
+    database().run(u"UPDATE z9even SET AvailableForUsers=0 WHERE Id=101;"
+                   "UPDATE z9regi SET Level=101 WHERE Subject='All'"_s);
+    EXPECT_EQ(subjects(u"TWEBER"_s), u"A/A"_s) << "also of an event that nobody can choose any more";
 }
 
 // The period is for looking: who writes needs only the machine.
