@@ -159,7 +159,12 @@ bool correctAmounts(const Tspr &before, const Tspr &after, const Lots &lots, std
         return isSame(quantity, before.Qt == 0 ? 0 : needed);
     };
     const bool isOwnOutput = lots.first().IO != tsio::Input && lots.first().Id_Prod == before.Id_Prod;
-    const bool isSumAsNeeded = isOwnOutput || isAsNeeded(sumOf(lots, &tsio::Qt), former);
+    // Each has its own need where orders were started together.
+    const bool isForSeveral = lots.size() > 1 && std::ranges::all_of(lots, [&](const tsio &lot) {
+                                  return lot.Target != 0 && isAsNeeded(lot.Qt, lot.Target);
+                              });
+    const bool isSumAsNeeded =
+        !isForSeveral && (isOwnOutput || isAsNeeded(sumOf(lots, &tsio::Qt), former));
     const bool usesNone = !target || after.Qt == 0 || (before.Qt == 0 && program().options->SetQtToZero);
     double left = isOwnOutput && target ? after.Qt : usesNone ? 0 : *target;
     const double factor = former == 0 ? 0 : target.value_or(0) / former;

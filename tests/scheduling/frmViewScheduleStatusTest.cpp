@@ -341,6 +341,10 @@ TEST_F(ViewScheduleTest, StartsOrdersTogetherAsTheProductThatGroupsThem) {
     change.after.Qt = 40;
     EXPECT_EQ(RewriteProduction(change), ChangeResult::Changed);
     EXPECT_EQ(made(), u"20 20"_s);
+    EXPECT_EQ(database()
+                  .run(u"SELECT GROUP_CONCAT(QT) FROM z9tsio WHERE IO=2 AND Id2="_s + sqlText(change.after.Id))
+                  .trimmed(),
+              u"20,20"_s);
     mark(u"B"_s); // no more
     press(u"cmdEnd"_s);
     EXPECT_EQ(field(u"A"_s, u"Status"_s), u"5"_s) << messages.texts.join(u'|').toStdString();
