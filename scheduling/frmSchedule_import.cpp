@@ -274,10 +274,7 @@ public:
         for (const sche::Row &row : f.m_orders.rows())
             m_shown << inCapitals(row.order.OrderId);
     }
-    ~FileImport() {
-        for (const auto &[name, value] : m_given.asKeyValueRange())
-            m_earlier.setValue(name, value);
-    }
+    ~FileImport() { remember(); }
     FileImport(const FileImport &) = delete;
     FileImport &operator=(const FileImport &) = delete;
     void findDeleted();
@@ -299,6 +296,10 @@ private:
     void findReplaced(const QString &orderId, Former &former) const;
     const sche *lockedFor(const Former &former, const ImportedOrder &row) const;
     bool isAsImported(const sche &order) const;
+    QStringList givenEarlier(const QString &name) const {
+        return m_earlier.value(name).toStringList().mid(1);
+    }
+    void remember();
     bool isThere(const QString &id) const;
     sche::Row originalOf(const QString &id) const;
     void followMachine(ImportedOrder &row) const;
@@ -324,11 +325,11 @@ private:
     QMap<QString, QMap<QString, bool>> m_hasStandard; // by machine and product
     QList<ImportedOrder> m_linked;
     // People import a file again, also tomorrow: the orders as it has given them, and machine, product and
-    // cycle of rows where the cycle is the former machine's.
+    // cycle of rows where the cycle is the former machine's. Each behind the day.
     QSettings m_earlier{VarnecPDB::PdbFolder() + u"/ImportedOrders.ini"_s, QSettings::IniFormat};
-    QHash<QString, QVariant> m_given; // by this file; stored at once
-    QStringList m_unread; // times that nobody understands
-    QStringList m_undone; // orders that the planner has changed since the list was exported
+    QHash<QString, QStringList> m_given; // by this file; stored at once
+    QStringList m_unread;                // times that nobody understands
+    QStringList m_undone;                // orders that the planner has changed since the list was exported
     bool m_isReadable = true;
 };
 
@@ -426,7 +427,7 @@ bool frmSchedule::FileImport::take(const QString &text, const QString &place, QS
         !orderChanges::columns(*replaced, imported, false).isEmpty())
         faults << former->place + VarnekLan::GetMessageText(u"LaterRowCounts"_s, orderId);
     if (isChanged)
-        m_given.insert(u"Plan/"_s + id, orderChanges::planOf(imported));
+        m_given.insert(u"Plan/"_s + id, {orderChanges::planOf(imported)});
     checkStandard(imported, replaced.value_or(sche()));
     if (!fault.isEmpty())
         m_unread << place + fault;
@@ -584,7 +585,20 @@ const sche *frmSchedule::FileImport::lockedFor(const Former &former, const Impor
 
 // Nobody has changed it since a file was imported.
 bool frmSchedule::FileImport::isAsImported(const sche &order) const {
-    return m_earlier.value(u"Plan/"_s + order.Id) == orderChanges::planOf(order);
+    return givenEarlier(u"Plan/"_s + order.Id).value(0) == orderChanges::planOf(order);
+}
+
+// Nobody imports a file of last year again.
+void frmSchedule::FileImport::remember() {
+    constexpr int usefulDays = 100;
+    const QDateTime now = Regional::SafeNow();
+    const auto dayOf = [](const QDateTime &moment) { return VarnekUtiCommon::DateToStamp(moment).left(8); };
+    for (const QString &name : m_earlier.allKeys()) {
+        if (m_earlier.value(name).toStringList().value(0) < dayOf(now.addDays(-usefulDays)))
+            m_earlier.remove(name);
+    }
+    for (const auto &[name, values] : m_given.asKeyValueRange())
+        m_earlier.setValue(name, QStringList(dayOf(now)) + values);
 }
 
 bool frmSchedule::FileImport::isThere(const QString &id) const {
@@ -660,7 +674,7 @@ void frmSchedule::FileImport::takeStandard(ImportedOrder &row) {
     const QStringList cells{order.Id_Mach(), order.Id_Prod, VarnekUtiCommon::FieldToText(order.CycleT),
                             VarnekUtiCommon::FieldToText(order.CycleQ)};
     if (order.Id_Mach().isEmpty() || !row.wasExported ||
-        (!isFormer && (hasCycle || m_earlier.value(u"Cycle/"_s + row.key).toStringList() != cells)))
+        (!isFormer && (hasCycle || givenEarlier(u"Cycle/"_s + row.key) != cells)))
         return;
     m_given.insert(u"Cycle/"_s + row.key, cells);
     if (hasOtherStandard(order, original))

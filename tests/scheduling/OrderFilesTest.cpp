@@ -1,4 +1,5 @@
 // A plan that goes out as a file comes back the same, however often.
+#include "platform/clock.h"
 #include "platform/regional.h"
 #include "scheduling/OrderImport.h"
 #include "scheduling/frmSchedule.h"
@@ -7,6 +8,7 @@
 #include "tests/support/ui/Hand.h"
 
 #include <QRegularExpression>
+#include <QSettings>
 #include <QTemporaryDir>
 
 using namespace Qt::StringLiterals;
@@ -456,6 +458,22 @@ TEST_F(OrderFilesTest, WhatOthersHaveDeletedComesBackOnlyWhenThePlannerWantsIt) 
         EXPECT_EQ(database().run(u"SELECT COUNT(*) FROM z9sche WHERE OrderId LIKE 'GRO%'"_s),
                   answer == VarnekLan::Yes ? u"1\n"_s : u"0\n"_s);
     }
+}
+
+TEST_F(OrderFilesTest, WhatFilesHaveGivenLongAgoIsForgotten) {
+    const auto given = [] {
+        return QSettings(VarnecPDB::PdbFolder() + u"/ImportedOrders.ini"_s, QSettings::IniFormat).allKeys();
+    };
+    clockwork::freezeAt(clockwork::localNow());
+    for (const QString &order : {u"a"_s, u"d"_s}) {
+        exportPlan();
+        changeFile(
+            [&](QString &text) { text.replace(order == u"a" ? u";60;"_s : u";1000000;"_s, u";7;"_s); });
+        importPlan();
+        EXPECT_EQ(given(), QStringList(u"Plan/"_s + order)) << messages.texts.join(u'|').toStdString();
+        clockwork::step(qint64(101) * 24 * 3600 * 1000);
+    }
+    clockwork::unfreeze();
 }
 
 TEST_F(OrderFilesTest, WhatIsHistoryStaysThere) {
