@@ -4,7 +4,6 @@
 #pragma once
 #include "comm/CommPort.h"
 #include "comm/FrameCutter.h"
-#include "core/system/OptionState.h"
 #include "platform/tcp.h"
 
 #include <QTimer>
@@ -108,7 +107,7 @@ private:
     bool m_mayHaveMissedChanges = false;
     bool m_hadSession = false;
     bool m_isCatchingUp = false; // what was stored without a session goes before anything new
-    bool m_isRefused = false; // what this terminal has recorded, until the next session
+    bool m_isRefused = false;    // what this terminal has recorded, until the next session
     bool m_isTicking = false;
     QList<std::pair<qint64, std::function<void()>>>
         m_unconfirmed; // direct frames: receipt, what if it is lost

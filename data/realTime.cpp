@@ -6,6 +6,23 @@
 
 using namespace Qt::StringLiterals;
 
+static QString shifted(const QString &stamp, int days) {
+    return VarnekUtiCommon::DateToStamp(VarnekUtiCommon::StampToDate(stamp).addDays(days));
+}
+
+QString realTime::before(const QString &stamp) {
+    return shifted(stamp, -program().options->RealTimeDays);
+}
+
+QString realTime::after(const QString &stamp) {
+    return shifted(stamp, program().options->RealTimeDays);
+}
+
+bool realTime::isHistory(const QString &stamp) {
+    return (program().options->RealTimeDays > 0 && stamp <= before(VarnekUtiCommon::GetNowStamp())) ||
+           stamp < historyUntil();
+}
+
 // The central station notes it, empty in a young plant. Without an answer it is asked for again.
 QString realTime::historyUntil() {
     static VarnecPDB::Kept<std::optional<QString>> known({u"Conf"_s});

@@ -3,8 +3,6 @@
 #include "core/common/VarnekUtiCommon.h"
 #include "core/db/Record.h"
 #include "core/db/keyRange.h"
-#include "core/system/OptionState.h"
-#include "core/system/ProgramState.h"
 
 #include <QMap>
 
@@ -12,25 +10,15 @@
 
 namespace realTime {
 
-inline QString shifted(const QString &stamp, int days) {
-    return VarnekUtiCommon::DateToStamp(VarnekUtiCommon::StampToDate(stamp).addDays(days));
-}
 // Records up to this stamp no longer count at the moment.
-inline QString before(const QString &stamp) {
-    return shifted(stamp, -program().options->RealTimeDays);
-}
-inline QString after(const QString &stamp) {
-    return shifted(stamp, program().options->RealTimeDays);
-}
+QString before(const QString &stamp);
+QString after(const QString &stamp);
 
 // What is older has gone to history, and stays there when somebody wants more days of live records.
 QString historyUntil();
 
 // Its records may have gone to history. What touches its neighbours has none there any more.
-inline bool isHistory(const QString &stamp) {
-    return (program().options->RealTimeDays > 0 && stamp <= before(VarnekUtiCommon::GetNowStamp())) ||
-           stamp < historyUntil();
-}
+bool isHistory(const QString &stamp);
 
 // Records may be history up to then.
 QString startOfLiveRecords();

@@ -5,6 +5,7 @@
 #include "core/db/requireAnswer.h"
 #include "core/db/runInTransaction.h"
 #include "core/lang/VarnekLan.h"
+#include "core/system/ProgramState.h"
 #include "data/people/clockRecords.h"
 #include "data/record/presentStamp.h"
 #include "data/recordTexts.h"

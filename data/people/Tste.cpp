@@ -4,6 +4,7 @@
 #include "core/db/requireAnswer.h"
 #include "core/db/runInTransaction.h"
 #include "core/localstore/VarnecPDB.h"
+#include "core/system/ProgramState.h"
 #include "data/people/clockRecords.h"
 #include "data/record/presentStamp.h"
 #include "data/recordChanges.h"

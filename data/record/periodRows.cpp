@@ -6,6 +6,7 @@
 #include "core/db/keyRange.h"
 #include "core/db/requireAnswer.h"
 #include "core/localstore/VarnecPDB.h"
+#include "core/system/ProgramState.h"
 #include "data/machine/Tius.h"
 #include "data/order/Prod.h"
 #include "data/people/Tspe.h"

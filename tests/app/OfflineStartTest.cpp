@@ -1,7 +1,6 @@
 // A terminal that works off-line starts and is used while its network is away.
 #include "app/frmMain.h"
 #include "core/common/Regional.h"
-#include "core/system/OptionState.h"
 #include "data/record/Units.h"
 #include "tests/app/ProgramTest.h"
 #include "tests/support/StationProgram.h"
