@@ -182,10 +182,7 @@ TEST_F(BrokenDayTest, ACorrectionThatIsSavedIsNeverCalledLost) {
 }
 
 TEST_F(BrokenDayTest, NorAreSeveralThatAreSavedTogether) {
-    for (const QString &quantity : {u"5"_s, u"6"_s}) {
-        willType({quantity});
-        press(u"cmdIns1Prod"_s);
-    }
+    recordGood({u"5"_s, u"6"_s});
     press(u"cmdEditProd"_s);
     control<ui::CheckBox>(u"chkMultiselect"_s).setValue(ui::CheckTicked);
     hand::click(grid(), grid().cellRect(lastRow() - 1, 1).center());

@@ -515,10 +515,7 @@ TEST_F(RecordingTest, ARecordCountsForTheOrderOfItsTime) {
 // They had none, since it was for another product.
 TEST_F(RecordingTest, PiecesGoToTheOrderOfTheirCorrectedProduct) {
     const double before = made(orderId);
-    for (const QString &quantity : {u"2"_s, u"3"_s, u"4"_s}) {
-        willType({quantity});
-        press(u"cmdIns1Prod"_s);
-    }
+    recordGood({u"2"_s, u"3"_s, u"4"_s});
     rows(u"UPDATE z9tspr SET PN='',Id_Prod='BOX150' WHERE Id_Author='SHORVAT';UPDATE z9sche SET QT=%1 WHERE "
          "OrderId='%2'"_s.arg(QString::number(before), orderId));
     ASSERT_TRUE(window.ShowIt({.machine = u"PK01"_s, .refresh = true}));
@@ -550,13 +547,8 @@ TEST_F(RecordingTest, PiecesGoToTheOrderOfTheirCorrectedProduct) {
 
 // Another order for the same has begun since. None loses pieces that it never had.
 TEST_F(RecordingTest, CorrectedPiecesGoToTheOrderThatOthersAreEnteredFor) {
-    rows(u"INSERT INTO z9sche (Id,MachDate,OrderId,Id_Prod,Target,Status,Started) VALUES "
-         "('B','PK01%1','B-20','BOX100',99,2,'%1');INSERT INTO z9scst (Id,Id2,Id_Mach,Status,Created) VALUES "
-         "('B','B','PK01',2,'%1')"_s.arg(VarnekUtiCommon::StampAfter(VarnekUtiCommon::GetNowStamp(), -60)));
-    for (const QString &quantity : {u"2"_s, u"3"_s, u"4"_s}) {
-        willType({quantity});
-        press(u"cmdIns1Prod"_s);
-    }
+    beginOther(u"B-20"_s, u"BOX100"_s);
+    recordGood({u"2"_s, u"3"_s, u"4"_s});
     rows(u"UPDATE z9tspr SET PN='',Id_Prod='BOX150' WHERE Id_Author='SHORVAT' AND QT>2"_s);
     ASSERT_TRUE(window.ShowIt({.machine = u"PK01"_s, .refresh = true}));
     press(u"cmdEditProd"_s);
@@ -576,10 +568,7 @@ TEST_F(RecordingTest, SeveralRecordsGetAnotherOrder) {
     const QString other = rows(
         u"SELECT OrderId FROM z9sche WHERE MachDate LIKE 'PK01%' AND Started<>'' AND OrderId<>'%1' ORDER BY Started DESC LIMIT 1"_s
             .arg(orderId));
-    for (const QString &quantity : {u"5"_s, u"6"_s}) {
-        willType({quantity});
-        press(u"cmdIns1Prod"_s);
-    }
+    recordGood({u"5"_s, u"6"_s});
     const double before = made(orderId);
     const double beforeOther = made(other);
     press(u"cmdEditProd"_s);
@@ -601,10 +590,7 @@ TEST_F(RecordingTest, SeveralRecordsGetAnotherOrder) {
 
 TEST_F(RecordingTest, SeveralRecordsOfAnotherProductCountWithItsFactor) {
     const double before = made(orderId);
-    for (const QString &quantity : {u"5"_s, u"6"_s}) {
-        willType({quantity});
-        press(u"cmdIns1Prod"_s);
-    }
+    recordGood({u"5"_s, u"6"_s});
     rows(u"INSERT INTO z9mapr (Id,Equiv) VALUES ('PK01-HOUS100',10)"_s);
     press(u"cmdEditProd"_s);
     control<ui::CheckBox>(u"chkMultiselect"_s).setValue(ui::CheckTicked);
@@ -704,14 +690,8 @@ TEST_F(RecordingTest, SeveralRecordsGetTheLotThatIsTyped) {
 // The record just made is selected by itself; whoever takes it out again still finds its order in the
 // entries.
 TEST_F(RecordingTest, SeveralRecordsAreAskedAboutTheOrderThatTheyHave) {
-    rows(
-        u"INSERT INTO z9sche (Id,MachDate,OrderId,Id_Prod,Target,Status,Started) VALUES "
-        "('B','PK01%1','B-20','BOX150',99,2,'%1'); INSERT INTO z9scst (Id,Id2,Id_Mach,Status,Created) VALUES "
-        "('B','B','PK01',2,'%1')"_s.arg(VarnekUtiCommon::StampAfter(VarnekUtiCommon::GetNowStamp(), -60)));
-    for (const QString &quantity : {u"2"_s, u"3"_s, u"4"_s}) {
-        willType({quantity});
-        press(u"cmdIns1Prod"_s);
-    }
+    beginOther(u"B-20"_s, u"BOX150"_s);
+    recordGood({u"2"_s, u"3"_s, u"4"_s});
     rows(u"UPDATE z9tspr SET Id_Prod='BOX150',PN='B-20' WHERE Id_Author='SHORVAT' AND QT<4"_s);
     ASSERT_TRUE(window.ShowIt({.machine = u"PK01"_s, .refresh = true}));
     press(u"cmdEditProd"_s);

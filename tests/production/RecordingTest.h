@@ -22,6 +22,19 @@ protected:
     void enter(const QString &name, const QString &text, int index = -1) const {
         control<ui::TextBox>(name, index).setText(text);
     }
+    void recordGood(const QStringList &quantities) {
+        for (const QString &quantity : quantities) {
+            willType({quantity});
+            press(u"cmdIns1Prod"_s);
+        }
+    }
+    // It works at PK01 since a minute ago, too.
+    static void beginOther(const QString &orderId, const QString &product) {
+        rows(u"INSERT INTO z9sche (Id,MachDate,OrderId,Id_Prod,Target,Status,Started) VALUES "
+             "('B','PK01%1','%2','%3',99,2,'%1');INSERT INTO z9scst (Id,Id2,Id_Mach,Status,Created) VALUES "
+             "('B','B','PK01',2,'%1')"_s.arg(VarnekUtiCommon::StampAfter(VarnekUtiCommon::GetNowStamp(), -60),
+                                             orderId, product));
+    }
     ui::FlexGrid &grid() const { return control<ui::FlexGrid>(u"mshProducts"_s); }
     QString cells(int row, const QList<int> &columns) const {
         QStringList texts;
