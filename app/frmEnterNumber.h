@@ -47,7 +47,7 @@ struct BoxEntry {
     double minNumber = 0;
     QString passwordChar;
     bool replaceERPChars = false;
-    QString variable = {}; // of a user-defined field
+    QString variable = {};               // of a user-defined field
     std::function<void()> accepted = {}; // the box has the value, and its window stands there again
 };
 
@@ -179,7 +179,7 @@ private:
 
     // Checks (frmEnterNumber_checks.cpp)
     void enter();
-    bool isAccepted();
+    bool mayAccept();
     bool tellMissing() const;
     bool mayHold();
     bool mayBeValue();

@@ -22,7 +22,7 @@ void frmEnterNumber::enter() {
     const auto enable = qScopeGuard([this] { cmdEnter->setEnabled(true); });
     const bool isNew = txtText->text() != m_use.initialText || m_use.checkUnchanged;
     try {
-        if (!tellMissing() && (!isNew || choosesFromList() || isAccepted())) {
+        if (!tellMissing() && (!isNew || choosesFromList() || mayAccept())) {
             if (isNew)
                 handOver();
             m_use.accepted = true;
@@ -49,7 +49,7 @@ bool frmEnterNumber::tellMissing() const {
     return true;
 }
 
-bool frmEnterNumber::isAccepted() {
+bool frmEnterNumber::mayAccept() {
     if (m_use.type == FreeTextValue)
         txtText->setText(ChangeRecord::withApostrophes(txtText->text()));
     if (!mayHold())

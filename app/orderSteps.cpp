@@ -65,7 +65,7 @@ bool ConfirmOrderStart(ui::Form *returnTo, const QString &machine, bool checkNot
                 return order.Qt == 0 && order.Target > 0 && (!checkNotify || Scsc::CanNotify(order.Id));
             });
     };
-    const auto isStopConfirmed = [&] {
+    const auto mayStopOthers = [&] {
         return stopping.isEmpty() ||
                VarnekLan::ShowMessage(u"StartOrderStops"_s, stopping.join(u", "_s), order) == VarnekLan::Yes;
     };
@@ -76,12 +76,12 @@ bool ConfirmOrderStart(ui::Form *returnTo, const QString &machine, bool checkNot
     }
     if (!isMissing)
         return !stopping.isEmpty()
-                   ? isStopConfirmed()
+                   ? mayStopOthers()
                    : !askStart || VarnekLan::ShowMessage(u"StartOrder"_s, order) == VarnekLan::Yes;
     const int answer = VarnekLan::ShowMessage(u"AddOrderResult"_s);
     if (answer == VarnekLan::Yes)
         screens().showProduction({.machine = machine, .refresh = true, .returnTo = returnTo}, {});
-    return answer == VarnekLan::No && isStopConfirmed();
+    return answer == VarnekLan::No && mayStopOthers();
 }
 
 bool CheckFaiJustified(ui::Form *returnTo, const QString &since, const QString &machine) {

@@ -193,7 +193,7 @@ protected:
         const int row = chosenRow();
         const Record former = m_records[row];
         Record typed = former;
-        if (!take(typed, &former) || (typed.Id != former.Id && isInUse(former, true)))
+        if (!take(typed, &former) || (typed.Id != former.Id && tellUsers(former, true)))
             return;
         m_records.removeAt(row);
         const int place = placeOf(typed, row);
@@ -208,7 +208,7 @@ protected:
             tellUsed(QLatin1StringView(m_kind.record), below.join(u','), isRenamable);
             return;
         }
-        if (isInUse(m_records[row]))
+        if (tellUsers(m_records[row]))
             return;
         m_records.removeAt(row);
         afterChange(row, Deleted);
@@ -345,7 +345,7 @@ protected:
             typed.Id = newId();
             return true;
         }
-        return (former && former->Id == typed.Id) || isFree(typed.Id, former);
+        return (former && former->Id == typed.Id) || mayUseId(typed.Id, former);
     }
 
     enum Step { Inserted, Modified, Deleted, Moved };
@@ -367,7 +367,7 @@ protected:
         showNextStep();
     }
 
-    bool isInUse(const Record &wanted, bool isToBeRenamed = false) const {
+    bool tellUsers(const Record &wanted, bool isToBeRenamed = false) const {
         try {
             Record known = wanted; // its users know it by the id that is stored
             if constexpr (isRenamable) {
@@ -602,7 +602,7 @@ private:
     }
 
     // The list may not hold all records: the table is asked, too. Those deleted here are still in it.
-    bool isFree(const QString &id, const Record *former) const {
+    bool mayUseId(const QString &id, const Record *former) const {
         const int known = positionOf(id, m_records);
         const bool isListed = known >= 0 && !(former && m_records[known].Id == former->Id);
         const bool isFree = positionOf(id, m_stored) >= 0 ? !isHeld(id, former) : !isInTable(id);

@@ -20,7 +20,7 @@ using namespace Qt::StringLiterals;
 namespace {
 
 // As it is stored now. Nothing, and the user knows why, when nobody can tell.
-std::optional<bool> isOwnDigest(const QString &digest) {
+std::optional<bool> checkDigest(const QString &digest) {
     const auto rows = edb().query(u"SELECT Pass FROM z9pers WHERE Id=?"_s, {program().person.Id});
     if (rows)
         return rows->rowCount() > 0 && rows->text(0, 0) == digest;
@@ -87,7 +87,7 @@ void changePassword() {
     QString former;
     const auto isCurrent = [&](const QString &typed) {
         former = CSHA256::SHA256(typed);
-        return isOwnDigest(former);
+        return checkDigest(former);
     };
     if (questions::provePassword(u"PasswordActual"_s, isCurrent) != questions::Proof::Given)
         return;

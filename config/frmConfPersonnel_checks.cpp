@@ -73,8 +73,8 @@ bool frmConfPersonnel::checkNames(const Person &typed) const {
             return refuse(box, name, VarnekLan::TranslateText(u"IncorrectCharacter"_s) + u"~ # |"_s);
         }
     }
-    return mayHold(txtName, u"lblName"_s) &&
-           mayHold(txtLastName, u"lblLastName"_s) && mayHold(txtCode, u"lblCode"_s);
+    return mayHold(txtName, u"lblName"_s) && mayHold(txtLastName, u"lblLastName"_s) &&
+           mayHold(txtCode, u"lblCode"_s);
 }
 
 // --- The password
@@ -162,7 +162,7 @@ bool frmConfPersonnel::checkLogin(const Person &typed, const Person *former) con
         VarnekLan::ShowMessage(u"NOTEMPTY_WhenRole"_s, VarnekDev::GetRoleText(Pers::HasCentralAccount));
         return false;
     }
-    const auto isFree = [&](ui::TextBox *box, QString Person::*member, const QString &name) {
+    const auto mayUse = [&](ui::TextBox *box, QString Person::*member, const QString &name) {
         const bool isTaken =
             !(typed.*member).isEmpty() && !(former && former->*member == typed.*member) &&
             std::ranges::any_of(list(), [&](const Person &other) {
@@ -175,7 +175,7 @@ bool frmConfPersonnel::checkLogin(const Person &typed, const Person *former) con
         VarnekLan::ShowMessage(u"REPE"_s, VarnekLan::TranslateText(name));
         return false;
     };
-    return isFree(txtCode, &Person::Code, u"lblCode"_s) && isFree(txtEmail, &Person::account, u"ROLE30"_s);
+    return mayUse(txtCode, &Person::Code, u"lblCode"_s) && mayUse(txtEmail, &Person::account, u"ROLE30"_s);
 }
 
 // Who isn't a super administrator can't become one: neither by the role nor by logging on as one of them.

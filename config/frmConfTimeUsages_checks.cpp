@@ -34,7 +34,7 @@ bool frmConfTimeUsages::mayStore(State &typed, const State *former) const {
     const bool isRenamed = former && typed.Id != former->Id;
     if ((becomesTitle || isRenamed) && followsAnother(former->Id))
         return false;
-    if (becomesTitle && !isRenamed && isInUse(*former))
+    if (becomesTitle && !isRenamed && tellUsers(*former))
         return false;
     if (former && !becomesTitle && !mayChangeType(typed, *former))
         return false;

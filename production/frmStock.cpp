@@ -366,7 +366,7 @@ void frmStock::keyDown(int &code) {
 // --- Saving
 
 // Who takes a second lot may believe that it is added to the first.
-bool frmStock::confirms() const {
+bool frmStock::mayStore() const {
     if (shown(m_input.Qt - taken()) < rounding)
         return VarnekLan::ShowMessage(u"7"_s) == VarnekLan::Yes;
     const QString unit = chkKg->isTicked() ? u"kg"_s : m_request.unit;
@@ -377,7 +377,7 @@ bool frmStock::confirms() const {
 }
 
 void frmStock::accept() {
-    if (!hasEntries() || !confirms())
+    if (!hasEntries() || !mayStore())
         return;
     txtCell->hide();
     const ui::WaitCursor wait(this);
@@ -388,7 +388,7 @@ void frmStock::accept() {
 }
 
 // Somebody else may have said meanwhile what was used. Whoever has heard of it decides.
-bool frmStock::isInputAsRead() {
+bool frmStock::mayChangeInput() {
     const tsio seen = std::exchange(m_input, {});
     if (m_input.GetRecord(m_request.movement) && record::isSameToPeople(m_input, seen))
         return true;
@@ -398,7 +398,7 @@ bool frmStock::isInputAsRead() {
 
 // What was stored counts: only what is left stays to be tried again.
 bool frmStock::SaveConsumptions() {
-    if (!isInputAsRead())
+    if (!mayChangeInput())
         return false;
     const auto lookUp = [](const QString &table, const QString &condition, const QString &field) {
         return VarnecPDB::LookupFieldValue(table, condition, field);

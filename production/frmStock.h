@@ -53,9 +53,9 @@ private:
     void showAmount();
     void keyDown(int &code);
 
-    bool confirms() const;
+    bool mayStore() const;
     void accept();
-    bool isInputAsRead();
+    bool mayChangeInput();
     bool SaveConsumptions();
     bool consume(Lot &lot, double target, const modIO::MovementChange &how, const QString &machDate,
                  const QString &reference) const;

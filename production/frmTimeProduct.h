@@ -124,7 +124,7 @@ private:
     void endSelection();
     void startAnew(); // the entries, too
     void unselectRows();
-    void LoadRowIntoEntry(int row, QString standard = {}); // empty: the one of that moment
+    void LoadRowIntoEntry(int row, QString standard = {});                  // empty: the one of that moment
     bool showFields(const ListedProduction &record, QString standard = {}); // true: one is a link
     void showCommon(const QList<ListedProduction> &records);
     void OfferRunningOrder(const ListedProduction &record);
@@ -133,7 +133,7 @@ private:
 
     // --- The moment of a record (frmTimeProduct_moment.cpp)
     struct Making : MadeThen { // at the moment of the entries
-        bool hasLeft = false; // the product or the order of the marked record
+        bool hasLeft = false;  // the product or the order of the marked record
     };
     QString moment() const; // empty: now
     std::function<Making()> makingThen() const;
@@ -200,7 +200,7 @@ private:
     Inserted record(const ProductionRequest &request, const QStringList &quantities,
                     const std::function<bool(PreparedProduction &)> &complete, bool automatic = false);
     bool mayInsert(bool isTyped,
-                 const QStringList &quantities) const; // or the person doesn't want to insert them
+                   const QStringList &quantities) const; // or the person doesn't want to insert them
     bool findOrder(const QString &stamp, bool standsForOthers, sche &order);
     void insertFromEntries();
     bool isGrouper(const QString &stamp) const;
@@ -217,14 +217,14 @@ private:
     bool mayModify(const QList<ListedProduction> &records, const QString &stamp, RecordRights &rights);
     void modifyOne(const ListedProduction &record, const QString &stamp, RecordRights &rights);
     bool mayStandAt(const QString &stamp, const Tspr &record); // also for the order of the entries
-    bool wouldLoseOrder() const;                               // and the person was told
+    bool tellLostOrder() const;                                // and the person was told
     void followChange(const ChangedProduction &change, const QString &standard, bool fieldsChanged);
     std::optional<ChangedFields> ChangeOrderFields(const ListedProduction &record, const QString &timeUsage,
                                                    const QString &stamp, bool isEmpty, bool &hasLeft);
     // Or the person says that they needn't.
-    bool countsForOrder(const QString &orderId, const QString &stamp);
+    bool mayCountForOrder(const QString &orderId, const QString &stamp);
     // Without a new order they keep theirs.
-    bool countForOrders(QList<ListedProduction> records, const std::optional<QString> &newOrder);
+    bool mayCountForOrders(QList<ListedProduction> records, const std::optional<QString> &newOrder);
     bool mayPassLimits(const Tspr &before, const Tspr &after);
     void propagate(const Tspr &record, const QString &standard, const QString &detail);
     void modifyMany(const QList<ListedProduction> &records);
@@ -283,12 +283,12 @@ private:
     bool m_isEditing = false;
     bool m_isAtWork = false;     // a command, which may ask something: the entries stay until it has ended
     bool m_followsLater = false; // and then go on to what the machine makes
-    bool m_isTimeTyped = false; // else the entry shows the time of a record, or of when it was filled
+    bool m_isTimeTyped = false;  // else the entry shows the time of a record, or of when it was filled
     std::optional<Deleted> m_deleted; // just now: the entries are for the same again
-    bool m_isCounted = false;   // somebody has typed a quantity, perhaps the same as before
-    bool m_hasChosen = false;   // the person has selected the record; else it is the one just made
-    ScreenReader m_making;      // what the machine makes
-    bool m_showsPaused = false; // the machine's paused productions; nothing can be recorded meanwhile
+    bool m_isCounted = false;         // somebody has typed a quantity, perhaps the same as before
+    bool m_hasChosen = false;         // the person has selected the record; else it is the one just made
+    ScreenReader m_making;            // what the machine makes
+    bool m_showsPaused = false;       // the machine's paused productions; nothing can be recorded meanwhile
     std::optional<modFields::FieldsState> m_leftFields; // while the materials are open
     mutable std::optional<QString> m_grouper; // product that stands for others; read again with the list
     std::optional<ReadyQuantity> m_ready;

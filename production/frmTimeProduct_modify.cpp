@@ -108,9 +108,9 @@ std::optional<ChangedFields> frmTimeProduct::ChangeOrderFields(const ListedProdu
     return entered;
 }
 
-bool frmTimeProduct::countsForOrder(const QString &orderId, const QString &stamp) {
+bool frmTimeProduct::mayCountForOrder(const QString &orderId, const QString &stamp) {
     try {
-        return CountsForOrder(place(), txtProductId->text(), orderId, stamp);
+        return MayCountForOrder(place(), txtProductId->text(), orderId, stamp);
     } catch (const RunTimeError &failure) {
         tellNoAnswer(failure);
         return false;
@@ -152,11 +152,11 @@ bool frmTimeProduct::mayStandAt(const QString &stamp, const Tspr &record) {
         txtPN->setText(OrderAsCorrected(record, txtProductId->text(), stamp));
     const bool isMoved =
         stamp != record.DateTime() || txtPN->text() != record.PN || txtProductId->text() != record.Id_Prod;
-    return !wouldLoseOrder() && (!isMoved || countsForOrder(txtPN->text(), stamp));
+    return !tellLostOrder() && (!isMoved || mayCountForOrder(txtPN->text(), stamp));
 }
 
 // Where results need an order, corrected ones keep theirs or get another.
-bool frmTimeProduct::wouldLoseOrder() const {
+bool frmTimeProduct::tellLostOrder() const {
     const auto hasOrder = [](const ListedProduction &record) { return !record.PN.isEmpty(); };
     return program().options->RequireOrderOnResults && txtPN->text().isEmpty() &&
            std::ranges::any_of(selectedRecords(), hasOrder) && !refuseMissing(txtPN);

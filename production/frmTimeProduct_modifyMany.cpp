@@ -82,7 +82,8 @@ bool frmTimeProduct::takeOverFromOrder(const ListedProduction &record, const QSt
 }
 
 // Each order that gets these pieces is asked about once, at the first of them.
-bool frmTimeProduct::countForOrders(QList<ListedProduction> records, const std::optional<QString> &newOrder) {
+bool frmTimeProduct::mayCountForOrders(QList<ListedProduction> records,
+                                       const std::optional<QString> &newOrder) {
     std::ranges::sort(records, {}, &Tspr::MachDate);
     QStringList settled;
     return std::ranges::all_of(records, [&](const ListedProduction &record) {
@@ -91,7 +92,7 @@ bool frmTimeProduct::countForOrders(QList<ListedProduction> records, const std::
         if (staysSame || settled.contains(orderId))
             return true;
         settled << orderId;
-        return countsForOrder(orderId, record.DateTime());
+        return mayCountForOrder(orderId, record.DateTime());
     });
 }
 
@@ -102,10 +103,10 @@ void frmTimeProduct::modifyMany(const QList<ListedProduction> &records) {
     const QString orderId = txtPN->text();
     const FieldAnswers typed = modFields::enteredAnswers();
     const auto wanted = wantedChanges(records, product, *txtPN, typed);
-    if (!wanted || (wanted->order && wouldLoseOrder()))
+    if (!wanted || (wanted->order && tellLostOrder()))
         return;
     if ((wanted->order || wanted->product) &&
-        !countForOrders(records, wanted->order ? std::optional(orderId) : std::nullopt))
+        !mayCountForOrders(records, wanted->order ? std::optional(orderId) : std::nullopt))
         return;
 
     QString firstChanged;

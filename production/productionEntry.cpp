@@ -149,8 +149,8 @@ bool ConfirmsOrder(const sche &order, const QString &product, bool mayDecide) {
     return mayDecide && answer == VarnekLan::Yes;
 }
 
-bool CountsForOrder(const ProductionPlace &place, const QString &product, const QString &orderId,
-                    const QString &stamp) {
+bool MayCountForOrder(const ProductionPlace &place, const QString &product, const QString &orderId,
+                      const QString &stamp) {
     const QString &machine = place.machine.Id;
     if (orderId.isEmpty() || place.needsOrder()) // then it must have been at work
         return true;

@@ -67,7 +67,7 @@ struct ProductionRequest {
     bool waitsForCounts = false; // the machine's own counts come first
     bool quantityWasReset = false;
     std::optional<modIO::DeletedProduction> deleted; // that this one replaces
-    int materialSource = 0; // modGUI_Uti::MaterialQuestion::Source
+    int materialSource = 0;                          // modGUI_Uti::MaterialQuestion::Source
     QList<IORecordWithFieldValues> inputs;
     QList<IORecordWithFieldValues> outputs;
     QList<IORecordWithFieldValues> replaced;
@@ -99,8 +99,8 @@ bool WantsToEnd(const QString &id);
 // The person is asked about an order that is for another product, or had ended by then, and about one that
 // had not begun: what was made before doesn't count for it. False: it is not to be recorded so. Throws a
 // RunTimeError when that can't be asked. product: empty for several.
-bool CountsForOrder(const ProductionPlace &place, const QString &product, const QString &orderId,
-                    const QString &stamp);
+bool MayCountForOrder(const ProductionPlace &place, const QString &product, const QString &orderId,
+                      const QString &stamp);
 // The order had not been at work then, or is for another product: who may decide is asked, others are told.
 // True: go on.
 bool ConfirmsOrder(const sche &order, const QString &product, bool mayDecide = true);

@@ -188,7 +188,7 @@ bool Preparation::settleOrder() {
     m_entry.orderId = m_request.isGrouper ? QString() : orderId;
     const bool worksHere = !expected.since.isEmpty() && expected.OrderId == m_entry.orderId;
     if (!m_prepared.cancelled && !m_request.keepsOrder && !worksHere)
-        m_prepared.cancelled = !CountsForOrder(m_place, m_entries.product, m_entry.orderId, m_entry.stamp);
+        m_prepared.cancelled = !MayCountForOrder(m_place, m_entries.product, m_entry.orderId, m_entry.stamp);
     return !m_prepared.cancelled;
 }
 

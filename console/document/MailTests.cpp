@@ -61,7 +61,7 @@ void MailTests::connectControls() {
 }
 
 // What is tested are the stored settings.
-bool MailTests::isAgreed(const QString &recipient) const {
+bool MailTests::maySendTo(const QString &recipient) const {
     return ui::messageBox(u"A test email will be sent to %1 and the cc specified. Proceed?"_s.arg(recipient),
                           ui::YesNoButtons + ui::QuestionIcon) == ui::AnswerYes &&
            m_document.settingsPages().SaveSettings();
@@ -70,14 +70,14 @@ bool MailTests::isAgreed(const QString &recipient) const {
 void MailTests::testNotifications() {
     const QString recipient =
         ui::inputBox(u"Please type the recipient email for this test: "_s, u"Recipient email"_s);
-    if (!recipient.isEmpty() && isAgreed(recipient))
+    if (!recipient.isEmpty() && maySendTo(recipient))
         reportingErrors([&] {
             SendNotificationTestEmail(u"Testing tarsk Z9 Notifications ' eMail capabilities."_s, recipient);
         });
 }
 
 void MailTests::testSupervisor() {
-    if (isAgreed(settings::textIn(m_document, "txtServer(17)")))
+    if (maySendTo(settings::textIn(m_document, "txtServer(17)")))
         reportingErrors([&] { SendSupervisorTestEmail(u"Testing Supervisor eMail capabilities."_s); });
 }
 

@@ -16,7 +16,7 @@ public:
 private:
     void testNotifications();
     void testSupervisor();
-    bool isAgreed(const QString &recipient) const;
+    bool maySendTo(const QString &recipient) const;
     void SendNotificationTestEmail(const QString &text, const QString &recipient);
     void SendSupervisorTestEmail(const QString &text);
 };

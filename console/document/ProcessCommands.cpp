@@ -137,7 +137,7 @@ void ProcessCommands::UpdCache() {
              u"Update status requests for %1 sent"_s.arg(process->device));
 }
 
-static bool isSure(const QString &consequence) {
+static bool mayGoOn(const QString &consequence) {
     return ui::messageBox(consequence + u" Are you sure?"_s,
                           ui::YesNoButtons + ui::QuestionIcon + ui::SecondIsDefault) == ui::AnswerYes;
 }
@@ -145,7 +145,7 @@ static bool isSure(const QString &consequence) {
 void ProcessCommands::AppExit() {
     const auto process = m_document.part<ActivityPage>().selectedProcess();
     if (process &&
-        isSure(u"The program of %1 will end, also while somebody works with it."_s.arg(process->device)))
+        mayGoOn(u"The program of %1 will end, also while somebody works with it."_s.arg(process->device)))
         send(u"[EA]"_s, process->device,
              u"Application termination request to %1 sent"_s.arg(process->device));
 }
@@ -169,8 +169,9 @@ void ProcessCommands::ReqEnd() {
 
 void ProcessCommands::SyncReset() {
     const auto process = m_document.part<ActivityPage>().selectedProcess();
-    if (!process || !isSure(u"%1 will never get the changes that wait for it, and needs its copies anew then "
-                            "(\"Request cache update\")."_s.arg(process->device)))
+    if (!process ||
+        !mayGoOn(u"%1 will never get the changes that wait for it, and needs its copies anew then "
+                 "(\"Request cache update\")."_s.arg(process->device)))
         return;
     if (edb().execute(u"DELETE FROM z9sybu WHERE `To`=?"_s, {process->device}) < 0)
         throw RunTimeError(edb().writeError().number, edb().writeError().text);

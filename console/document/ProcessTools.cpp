@@ -27,7 +27,7 @@ bool mayLoseData(const QString &warning) {
 }
 
 // Both leave what has the new id already.
-bool isAgreed(const QString &former, const QString &now, const QString &what) {
+bool mayTakeId(const QString &former, const QString &now, const QString &what) {
     const QString warning =
         u"WARNING: Process id %1 will be %2 %3. Please be sure that process id %3 has not been used "
         "yet.\n\nPlease perform a full backup of the database before proceeding. Proceed?"_s.arg(former, what,
@@ -48,7 +48,7 @@ QString ProcessTools::entry(const char *box) const {
     return settings::textIn(m_document, box);
 }
 
-bool ProcessTools::hasBothIds() const {
+bool ProcessTools::mayUseIds() const {
     const bool areThere = !entry(current).isEmpty() && !entry(next).isEmpty();
     if (!areThere)
         ui::messageBox(u"Current and new process id must not be empty."_s, ui::ExclamationIcon);
@@ -76,7 +76,7 @@ bool ProcessTools::run(const QString &failure, const std::function<bool(QString 
 
 void ProcessTools::renameProcess() {
     const QString former = entry(current), now = entry(next).toUpper();
-    if (!hasBothIds() || !isAgreed(former, now, u"changed to"_s))
+    if (!mayUseIds() || !mayTakeId(former, now, u"changed to"_s))
         return;
     const QString stored = modCommon::storedId(u"Mach"_s, former);
     const auto show = [this](int step, int of) {
@@ -90,7 +90,7 @@ void ProcessTools::renameProcess() {
 
 void ProcessTools::copyProcess() {
     const QString source = entry(current), copy = entry(next).toUpper();
-    if (!hasBothIds() || !isAgreed(source, copy, u"copied into"_s))
+    if (!mayUseIds() || !mayTakeId(source, copy, u"copied into"_s))
         return;
     const QString stored = modCommon::storedId(u"Mach"_s, source);
     if (run(u"Copy and paste of process was aborted. Error: "_s,
@@ -147,13 +147,13 @@ QString ProcessTools::copyPictures(const QString &former, const QString &now) co
 void ProcessTools::PurgeMonitorQueue() {
     const QString oldest = settings::at<ui::Label>(m_document, "lblGeneric(30)").caption();
     const QString since = oldest.isEmpty() ? QString() : u" since "_s + oldest;
-    const auto isSure = [&](int warning) {
+    const auto mayDelete = [&](int warning) {
         return mayLoseData(
             u"WARNING (%1/2): All messages from Monitor to Central will be deleted permanently. This "
             "will cause that all monitorization data%2 will be lost permanently. Are you sure?"_s.arg(warning)
                 .arg(since));
     };
-    if (!isSure(1) || !isSure(2)) {
+    if (!mayDelete(1) || !mayDelete(2)) {
         ui::messageBox(u"Operation was cancelled"_s, ui::InformationIcon);
         return;
     }

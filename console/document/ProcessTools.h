@@ -21,7 +21,7 @@ private:
     void PurgeMonitorQueue();
 
     QString entry(const char *box) const;
-    bool hasBothIds() const;
+    bool mayUseIds() const;
     bool run(const QString &failure, const std::function<bool(QString &error)> &work) const;
     QString copyPictures(const QString &former, const QString &now) const;
 };

@@ -265,7 +265,7 @@ void frmDocument::ClearLog() {
 // The end
 
 // Of several companies, people see which one is meant.
-bool frmDocument::isSure(const QString &question, const QString &title) {
+bool frmDocument::mayGoOn(const QString &question, const QString &title) {
     if (ui::MdiFrame *frame = ui::MdiFrame::around(this))
         frame->activate(this);
     return ui::messageBox(question, ui::YesNoButtons + ui::QuestionIcon + ui::SecondIsDefault, title) ==
@@ -273,16 +273,16 @@ bool frmDocument::isSure(const QString &question, const QString &title) {
 }
 
 bool frmDocument::mayLoseChanges() {
-    return isSure(u"Changes will be lost. Are you sure?"_s, u"Cancel"_s);
+    return mayGoOn(u"Changes will be lost. Are you sure?"_s, u"Cancel"_s);
 }
 
 void frmDocument::askBeforeClosing(bool &cancel) {
     cancel =
         m_isBusy || ((m_isChanged || part<MonitorPage>().isEdited()) && !mayLoseChanges()) ||
         (settings::isTicked(*this, "chkBehav(13)") && settings::isTicked(*this, "chkBehav(34)") &&
-         !isSure(u"If you close this window, reports will not be automatically cached and sent by email. "
-                 "Are you sure?"_s,
-                 {})) ||
+         !mayGoOn(u"If you close this window, reports will not be automatically cached and sent by email. "
+                  "Are you sure?"_s,
+                  {})) ||
         !std::ranges::all_of(m_parts, [](const auto &part) { return part->mayClose(); });
 }
 

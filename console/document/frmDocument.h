@@ -76,7 +76,7 @@ private:
     bool tellParts(const std::function<void(DocumentPart &part)> &tell);
     void bringToFront(int page);
     void refreshWhenServed();
-    bool isSure(const QString &question, const QString &title);
+    bool mayGoOn(const QString &question, const QString &title);
     void askBeforeClosing(bool &cancel);
     void end();
 

@@ -1,6 +1,6 @@
 // What the ERP system holds of the plant's records (table ErpL), in one place: each report that it has
 // confirmed, and what is still to be sent or taken back, because it was away or refused. After a change,
-// settle() compares both sides. Nothing here waits for the ERP system but sendOpen().
+// settle() compares both sides. Only sendOpen() and takeBack() wait for the ERP system.
 #pragma once
 #include "core/db/Record.h"
 #include "data/record/erpPerformance.h"
