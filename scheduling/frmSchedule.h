@@ -125,7 +125,7 @@ private:
     class Importing;
     void importOrders();
     bool ImportFromClipboard(bool asks); // else what is usual counts
-    class FileImport;
+    class FileImport;                    // frmSchedule_fileImport.h
     bool goesOn(qsizetype done, qsizetype all, Progress &progress);
 
     // --- Building on the chart (frmSchedule_structure.cpp)
@@ -160,7 +160,7 @@ private:
     std::optional<PlanWishes> askPlanWishes(); // nothing: the planner left
     void planDrafts(const PlanWishes &wishes);
     void moveFollowers();
-    QList<int> rowsToPlan() const; // chosen drafts that this person may change
+    QList<int> rowsToPlan() const;       // chosen drafts that this person may change
     QList<sche::Row> rowsBehind() const; // what may move when they do
     // The row of each one comes along.
     QList<AutoPlanner::Task> tasksToPlan(bool keepMachines, QList<sche::Row> &rows) const;
