@@ -1,71 +1,7 @@
-// Stops get their causes, and the machine's periods stay without gaps whatever is done to them.
+// The machine's periods stay without gaps whatever people do to them.
+#include "tests/production/TimeSheetTest.h"
 #include "app/recordLinks.h"
-#include "app/screens.h"
-#include "core/system/OptionState.h"
 #include "core/system/ScopeGuard.h"
-#include "production/frmTimeSheet.h"
-#include "tests/production/ProductionTest.h"
-#include "tests/support/WaitingMessages.h"
-
-using namespace Qt::StringLiterals;
-
-// A machine on 6 May 2024, a Monday, at noon; its shift began at six.
-class TimeSheetTest : public ProductionTest {
-protected:
-    TimeSheetTest() {
-        passTo(QTime(12, 0));
-        program().link.lastOpened = Regional::SafeNow();
-        database().run(u"DELETE FROM z9tstu WHERE MachDate LIKE 'IM03%'"_s);
-        add({u"0530 PRO 0700"_s, u"0700 FAI 0720"_s, u"0720 PRO -"_s});
-        sheet.load();
-    }
-    static void passTo(const QTime &time) {
-        const QDateTime now(QDate(2024, 5, 6), time, Qt::UTC);
-        clockwork::freezeAt(now);
-        Regional::SetNow(now); // the program may have corrected its clock by a second
-    }
-    static QString stamp(const QString &time) { return u"20240506"_s + time + u"00"_s; }
-    void add(const QStringList &periods) {
-        for (const QString &period : periods) {
-            const QStringList f = period.split(u' ');
-            const QString end = f[2] == u"-" ? QString() : stamp(f[2]);
-            database().run(u"INSERT INTO z9tstu (Id,MachDate,Id_TU,EndTime,Secs,Id_Author) VALUES "
-                           "('P%1','IM03%2','%3','%4',%5,'CENTRAL')"_s.arg(++m_periods)
-                               .arg(stamp(f[0]), f[1], end)
-                               .arg(end.isEmpty() ? 0 : VarnekUtiCommon::SecondsBetween(stamp(f[0]), end)));
-        }
-    }
-    // "0530 PRO 0700, ...": in the order of their starts.
-    static QString periods() {
-        return rows(u"SELECT CONCAT_WS(' ',SUBSTR(RIGHT(MachDate,6),1,4),Id_TU,IF(EndTime='','-',"
-                    "SUBSTR(RIGHT(EndTime,6),1,4))) FROM z9tstu WHERE MachDate LIKE 'IM03%' "
-                    "ORDER BY MachDate,Id"_s)
-            .replace(u'\n', u", "_s);
-    }
-    template <typename T = TarskButton>
-    T &control(const QString &name) const {
-        return hand::control<T>(sheet, name);
-    }
-    void press(const QString &name) const { emit control(name).clicked(); }
-    QString text(const QString &name) const { return control<ui::TextBox>(name).text(); }
-    void enter(const QString &name, const QString &text) const {
-        control<ui::TextBox>(name).setText(text);
-        emit control<ui::TextBox>(name).lostFocus();
-    }
-    ui::FlexGrid &grid() const { return control<ui::FlexGrid>(u"mshTimeUsages"_s); }
-
-    // Two touches: the group, and the state in it.
-    static void chooseState(const QString &group, const QString &state) {
-        for (const QString &id : {group, state})
-            choose(rows(u"SELECT Desc_sk FROM z9tius WHERE Id='%1'"_s.arg(id)));
-    }
-    static QString texts(const QString &key) { return VarnekLan::GetMessageText(key); }
-
-    frmTimeSheet sheet;
-
-private:
-    int m_periods = 0;
-};
 
 // What the next button changes is the row that the entries show.
 TEST_F(TimeSheetTest, AFingerThatRollsOrSlidesNeverMixesTwoPeriods) {
@@ -162,70 +98,6 @@ TEST_F(TimeSheetTest, NothingIsInsertedBetweenOldRecords) {
     EXPECT_EQ(periods(), before);
 }
 
-TEST_F(TimeSheetTest, AStopGetsItsCauseWithThreeTouches) {
-    sheet.ShowIt({.machine = u"IM03"_s});
-    willType({u" "_s, u"Riemen \"5\" – 100% <kaputt> ñ"_s});
-    press(u"cmdTUJust"_s);
-    chooseState(u"TFAI"_s, u"TOOL"_s);
-    EXPECT_EQ(told.size(), 1) << "the comment must be there";
-    EXPECT_EQ(asked.size(), 2);
-    EXPECT_EQ(periods(), u"0530 PRO 0700, 0700 TOOL 0720, 0720 PRO -"_s);
-    EXPECT_EQ(rows(u"SELECT DISTINCT Subject FROM z9regi WHERE Link='TSTUP2'"_s),
-              u"Riemen \"5\" – 100% <kaputt> ñ"_s);
-    EXPECT_EQ(grid().cellText(2, 1), u"TOOL"_s);
-    EXPECT_TRUE(grid().cellText(2, 0).startsWith(u"*Regi"_s));
-    EXPECT_TRUE(sheet.EntryWasEntered());
-
-    // Who leaves the comment changes nothing.
-    willType({});
-    press(u"cmdTUJust"_s);
-    chooseState(u"TFAI"_s, u"TOOL"_s);
-    EXPECT_TRUE(sheet.EntryWasCancelled());
-    EXPECT_EQ(periods(), u"0530 PRO 0700, 0700 TOOL 0720, 0720 PRO -"_s);
-}
-
-// "Next stop" may lead far back.
-TEST_F(TimeSheetTest, TheCauseOfAnOldStopIsAskedForWithItsDate) {
-    logOn(u"ADMIN"_s);
-    const auto asksAbout = [&] {
-        press(u"cmdTUJust"_s);
-        const auto &dialog = the<frmSelect>();
-        const QString head = hand::control<ui::Label>(dialog, u"lblMachine"_s).caption();
-        emit hand::control<TarskButton>(dialog, u"cmdCancel"_s).clicked();
-        return head.section(u" · "_s, 1);
-    };
-    sheet.ShowIt({.machine = u"IM03"_s});
-    EXPECT_EQ(asksAbout(), u"07:00:00"_s);
-    database().run(
-        u"UPDATE z9tstu SET MachDate='IM0320240502070000',EndTime='20240502072000' WHERE Id='P2'"_s);
-    sheet.ShowIt({.machine = u"IM03"_s, .refresh = true});
-    press(u"cmdNextFAI"_s);
-    EXPECT_EQ(asksAbout(), u"02/05/2024 07:00:00"_s);
-}
-
-// Else "Enter" would pass over the next stop.
-TEST_F(TimeSheetTest, TheButtonKeepsTheKeysAfterACause) {
-    sheet.ShowIt({.machine = u"IM03"_s});
-    press(u"cmdTUJust"_s);
-    chooseState(u"TFAI"_s, u"MECH"_s);
-    EXPECT_EQ(periods(), u"0530 PRO 0700, 0700 MECH 0720, 0720 PRO -"_s);
-    EXPECT_EQ(sheet.focusWidget(), &control(u"cmdTUJust"_s));
-}
-
-// What was typed for another period, and is out of sight, does not move this one.
-TEST_F(TimeSheetTest, ACauseLeavesTheTimesOfTheStop) {
-    sheet.ShowIt({.machine = u"IM03"_s});
-    press(u"cmdEditTU"_s);
-    enter(u"txtStartTime"_s, u"11:00:00"_s);
-    enter(u"txtEndTime"_s, {});
-    press(u"cmdEditTU"_s);
-    willType({u"worn"_s});
-    press(u"cmdTUJust"_s);
-    chooseState(u"TFAI"_s, u"TOOL"_s);
-    EXPECT_EQ(told, QStringList(texts(u"6"_s))) << "when they were left";
-    EXPECT_EQ(periods(), u"0530 PRO 0700, 0700 TOOL 0720, 0720 PRO -"_s);
-}
-
 TEST_F(TimeSheetTest, NothingIsWrittenOverWhatOthersHaveChanged) {
     sheet.ShowIt({.machine = u"IM03"_s});
     press(u"cmdEditTU"_s);
@@ -235,20 +107,6 @@ TEST_F(TimeSheetTest, NothingIsWrittenOverWhatOthersHaveChanged) {
     EXPECT_EQ(told, QStringList(texts(u"ChangedElsewhere"_s)));
     EXPECT_EQ(periods(), u"0530 PRO 0700, 0700 MECH 0720, 0720 PRO -"_s);
     EXPECT_EQ(grid().cellText(grid().row(), 1) + text(u"txtTimeUsageId"_s), u"MECHMAT"_s);
-}
-
-// The machine starts again while somebody looks for the cause.
-TEST_F(TimeSheetTest, AStopMayEndWhileItsCauseIsChosen) {
-    database().run(u"UPDATE z9tstu SET Id_TU='FAI' WHERE Id='P3'"_s);
-    sheet.ShowIt({.machine = u"IM03"_s});
-    ASSERT_TRUE(sheet.ShowIn(u"P3"_s, nullptr));
-    press(u"cmdTUJust"_s);
-    database().run(u"UPDATE z9tstu SET EndTime='%1',Secs=15600 WHERE Id='P3'"_s.arg(stamp(u"1140"_s)));
-    add({u"1140 PRO -"_s});
-    willType({u"worn"_s});
-    chooseState(u"TFAI"_s, u"TOOL"_s);
-    EXPECT_EQ(told, QStringList());
-    EXPECT_EQ(periods(), u"0530 PRO 0700, 0700 FAI 0720, 0720 TOOL 1140, 1140 PRO -"_s);
 }
 
 // "Insert" was pressed in place of "Modify".
@@ -494,46 +352,6 @@ TEST_F(TimeSheetTest, KeysChoosePeriods) {
     EXPECT_EQ(text(u"txtStartTime"_s), u"05:40:00"_s) << "the same one: what was typed stays";
 }
 
-TEST_F(TimeSheetTest, AStateLaunchesItsInspections) {
-    database().run(u"INSERT INTO z9caut (Id,Active) VALUES ('IM03-LEAK',1);"
-                   "INSERT INTO z9catu (Id_Caut,Id_Tius) VALUES ('IM03-LEAK','CLEA')"_s);
-    sheet.ShowIt({.machine = u"IM03"_s});
-    press(u"cmdTUNew"_s);
-    chooseState(u"TIDL"_s, u"CLEA"_s);
-    EXPECT_EQ(told, QStringList());
-    EXPECT_EQ(periods(), u"0530 PRO 0700, 0700 FAI 0720, 0720 PRO 1200, 1200 CLEA -"_s);
-    EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9ctrl WHERE Id_Task='IM03-LEAK'"_s), u"1"_s);
-}
-
-TEST_F(TimeSheetTest, TheStateThatFollowsIsSetWithoutAStart) {
-    sheet.ShowIt({.machine = u"IM03"_s});
-    press(u"cmdEditTU"_s);
-    enter(u"txtTimeUsageId"_s, u"SET"_s);
-    enter(u"txtStartTime"_s, {});
-    enter(u"txtEndTime"_s, u"13:00:00"_s);
-    press(u"cmdInsert"_s);
-    EXPECT_EQ(rows(u"SELECT Id_TUnext,Id_TUlimit FROM z9macs WHERE Id='IM03'"_s),
-              u"SET\t"_s + stamp(u"1300"_s));
-    EXPECT_TRUE(control<ui::Label>(u"lblId_TUnext"_s).caption().startsWith(u"-> SET-"_s));
-    EXPECT_EQ(periods(), u"0530 PRO 0700, 0700 FAI 0720, 0720 PRO -"_s);
-
-    // The station would change the past.
-    const auto limit = [] { return rows(u"SELECT Id_TUlimit FROM z9macs WHERE Id='IM03'"_s); };
-    enter(u"txtEndTime"_s, u"11:00:00"_s);
-    press(u"cmdInsert"_s);
-    EXPECT_EQ(std::exchange(told, {}), QStringList(texts(u"GreaterEnd"_s)));
-    EXPECT_EQ(limit(), stamp(u"1300"_s));
-    enter(u"txtEndTime"_s, u"00:30:00"_s);
-    press(u"cmdInsert"_s);
-    EXPECT_EQ(limit(), u"20240507003000"_s);
-    sheet.ShowIt({.machine = u"IM03"_s, .from = u"20240505060000"_s, .to = u"20240505140000"_s});
-    enter(u"txtTimeUsageId"_s, u"SET"_s);
-    enter(u"txtEndTime"_s, u"13:00:00"_s);
-    press(u"cmdInsert"_s);
-    EXPECT_EQ(told, QStringList(u"Please check this entry: Start time. "_s + texts(u"NOTEMPTY"_s)));
-    EXPECT_EQ(limit(), u"20240507003000"_s);
-}
-
 TEST_F(TimeSheetTest, OperatorsAreHeldToTheirRights) {
     database().run(u"UPDATE z9mach SET LockRec=60 WHERE Id='IM03'"_s);
     logOn(u"TWEBER"_s);
@@ -593,63 +411,6 @@ TEST_F(TimeSheetTest, AnOldShiftShowsWhatNobodyCanChange) {
     }
 }
 
-TEST_F(TimeSheetTest, OtherWindowsLetAStateBegin) {
-    sheet.ShowIt({.machine = u"IM03"_s, .show = false});
-    bool launched = false;
-    sheet.StrDateTimeToInsert = stamp(u"1130"_s);
-    EXPECT_TRUE(sheet.SelectTUAndProceed(u"SET"_s, frmTimeSheet::InsertPeriod, {}, launched));
-    EXPECT_TRUE(sheet.EntryWasEntered());
-    EXPECT_TRUE(periods().endsWith(u"0720 PRO 1130, 1130 SET -"_s)) << periods().toStdString();
-    EXPECT_EQ(sheet.StrDateTimeToInsert, QString());
-
-    // The shift has ended meanwhile, and the station has just recorded a state.
-    passTo(QTime(14, 1));
-    database().run(
-        u"UPDATE z9tstu SET EndTime='%1',Secs=9000 WHERE Id_TU='SET' AND EndTime=''"_s.arg(stamp(u"1400"_s)));
-    add({u"1400 PRO -"_s});
-    sheet.StrDateTimeToInsert = stamp(u"1359"_s);
-    EXPECT_TRUE(sheet.SelectTUAndProceed(u"SET"_s, frmTimeSheet::InsertPeriod, {}, launched));
-    EXPECT_EQ(told, QStringList());
-    EXPECT_TRUE(periods().endsWith(u"1130 SET 1400, 1400 PRO 1401, 1401 SET -"_s)) << periods().toStdString();
-}
-
-// The ERP system hears of the machine's state with the order.
-TEST_F(TimeSheetTest, WhoStartsAnOrderMayLetProductionGoOn) {
-    logOn(u"MRUIZ"_s, qint64(1) << Pers::SchedulesAreas); // may not enter production by hand
-    sheet.ShowIt({.machine = u"IM03"_s, .show = false});
-    bool launched = false;
-    const auto enterAt = [&](const QString &time, const QString &state) {
-        sheet.StrDateTimeToInsert = stamp(time);
-        return sheet.SelectTUAndProceed(state, frmTimeSheet::InsertPeriod, {.skipCheckIn = true}, launched);
-    };
-    EXPECT_TRUE(enterAt(u"1130"_s, u"PRO"_s)) << told.join(u'|').toStdString();
-    EXPECT_TRUE(enterAt(u"1140"_s, u"SET"_s));
-    EXPECT_FALSE(enterAt(u"1150"_s, u"PRO"_s));
-    EXPECT_EQ(told.size(), 1);
-    EXPECT_TRUE(periods().endsWith(u"1130 PRO 1140, 1140 SET -"_s)) << periods().toStdString();
-}
-
-// A reason that was given before an order began still holds: its persons know it.
-TEST_F(TimeSheetTest, AStateThatGoesOnWithAnOrderNeedsNoSecondComment) {
-    database().run(u"UPDATE z9tius SET ReqCom=1 WHERE Id='SET';UPDATE z9tstu SET Id_TU='SET',Link='RegiR' "
-                   "WHERE Id='P3';DELETE FROM z9regi"_s);
-    sheet.ShowIt({.machine = u"IM03"_s, .show = false});
-    bool launched = false;
-    const auto enter = [&](const QString &time, bool keepsState) {
-        sheet.StrDateTimeToInsert = stamp(time);
-        return sheet.SelectTUAndProceed(u"SET"_s, frmTimeSheet::InsertPeriod,
-                                        {.skipCheckIn = true, .keepsState = keepsState}, launched);
-    };
-    EXPECT_TRUE(enter(u"1130"_s, true));
-    EXPECT_EQ(asked, QStringList());
-    EXPECT_TRUE(periods().endsWith(u"0720 SET 1130, 1130 SET -"_s)) << periods().toStdString();
-    EXPECT_EQ(rows(u"SELECT Link FROM z9tstu WHERE MachDate='IM03%1'"_s.arg(stamp(u"1130"_s))), u"RegiR"_s);
-    EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9regi"_s), u"0"_s);
-    willType({u"again"_s});
-    EXPECT_TRUE(enter(u"1140"_s, false)); // by hand
-    EXPECT_EQ(asked.size(), 1);
-}
-
 // Another terminal has ended the state before the start that somebody types for it.
 TEST_F(TimeSheetTest, NoPeriodEndsBeforeItBegins) {
     ASSERT_TRUE(sheet.ShowIt({.machine = u"IM03"_s}));
@@ -685,35 +446,6 @@ TEST_F(TimeSheetTest, TheStartFollowsTheClockUntilSomebodyTypes) {
     EXPECT_EQ(after(QTime(12, 6)), u"12:05:00"_s);
     enter(u"txtStartTime"_s, u"12:01:00"_s);
     EXPECT_EQ(after(QTime(12, 7)), u"12:01:00"_s);
-}
-
-TEST_F(TimeSheetTest, ARefusedStateIsNotReplacedByTheOneInTheEntry) {
-    sheet.ShowIt({.machine = u"IM03"_s});
-    press(u"cmdEditTU"_s);
-    enter(u"txtTimeUsageId"_s, u"SET"_s);
-    bool launched = false;
-    for (const auto action : {frmTimeSheet::ChangeSelected, frmTimeSheet::StartNow})
-        EXPECT_FALSE(sheet.SelectTUAndProceed(u"NONE"_s, action, {}, launched));
-    EXPECT_EQ(told.filter(u"\"NONE\""_s).size(), 2);
-    EXPECT_EQ(periods(), u"0530 PRO 0700, 0700 FAI 0720, 0720 PRO -"_s);
-}
-
-// Who is asked what stands still, and leaves, has said that it does.
-TEST_F(TimeSheetTest, LeavingTheChoiceLetsTheMachineStop) {
-    sheet.ShowIt({.machine = u"IM03"_s}, frmTimeSheet::MachineStops, Tius::All);
-    auto &dialog = the<frmSelect>();
-    ASSERT_TRUE(dialog.visible());
-    emit hand::control<TarskButton>(dialog, u"cmdCancel"_s).clicked();
-    EXPECT_TRUE(sheet.EntryWasCancelled());
-    EXPECT_EQ(messagesToCentral().filter(u"[OS]|IM03|0|"_s).size(), 1);
-    press(u"cmdTUNew"_s);
-    emit hand::control<TarskButton>(dialog, u"cmdCancel"_s).clicked();
-    EXPECT_EQ(messagesToCentral().filter(u"[OS]|IM03|0|"_s).size(), 1);
-    // One that was to start stays as it is.
-    frmTimeSheet::plugIn();
-    screens().enterTimeUsage({.machine = u"IM03"_s}, Tius::Production);
-    emit hand::control<TarskButton>(dialog, u"cmdCancel"_s).clicked();
-    EXPECT_EQ(messagesToCentral().filter(u"[OS]|IM03|0|"_s).size(), 1);
 }
 
 // A wrong time is corrected where it stands: the next stop without a cause doesn't take the entries' place.
@@ -768,27 +500,6 @@ TEST_F(TimeSheetTest, WhatIsTypedStaysWhileOthersChangeTheRest) {
     press(u"cmdModify"_s);
     EXPECT_EQ(told, QStringList(texts(u"ChangedElsewhere"_s)));
     EXPECT_EQ(text(u"txtTimeUsageId"_s) + text(u"txtEndTime"_s), QString());
-}
-
-// A message's link leads to another stop while somebody chooses the cause of this one.
-TEST_F(TimeSheetTest, ACauseIsForTheStopThatItWasAskedFor) {
-    database().run(u"DELETE FROM z9tstu WHERE MachDate LIKE 'IM02%'; INSERT INTO z9tstu (Id,MachDate,Id_TU) "
-                   "VALUES ('Q1','IM02%1','FAI')"_s.arg(stamp(u"0800"_s)));
-    sheet.ShowIt({.machine = u"IM03"_s});
-    press(u"cmdTUJust"_s);
-    ASSERT_TRUE(sheet.ShowIn(u"Q1"_s, nullptr));
-    willType({u"worn"_s});
-    chooseState(u"TFAI"_s, u"TOOL"_s);
-    EXPECT_EQ(rows(u"SELECT Id_TU FROM z9tstu WHERE Id='Q1'"_s), u"FAI"_s);
-    EXPECT_FALSE(the<frmSelect>().visible());
-}
-
-TEST_F(TimeSheetTest, AStopCountsAlsoWhenAMessageLeadsAwayFromItsCause) {
-    sheet.ShowIt({.machine = u"IM03"_s}, frmTimeSheet::MachineStops, Tius::All);
-    ASSERT_TRUE(the<frmSelect>().visible());
-    ASSERT_TRUE(sheet.ShowIt({.machine = u"IM02"_s}));
-    EXPECT_EQ(messagesToCentral().filter(u"[OS]|IM03|0|"_s).size(), 1);
-    EXPECT_FALSE(the<frmSelect>().visible());
 }
 
 // Somebody wanted to hear of the next one.
