@@ -96,6 +96,8 @@ bool sche::NewRecord(QString &id, const Part &part, QString *error) {
         Target = part.quantity;
         iFlag = 0; // its own periods begin now
         iDateTime.clear();
+        Started.clear(); // nor has it worked yet
+        Ended.clear();
         modScheOperations::EstimateAgain(*this);
         if (!part.line.isEmpty())
             Id_Line = part.line;

@@ -55,7 +55,7 @@ TEST_F(OrderCreationTest, TakesItsCycleFromTheDurationOrTheMachine) {
 }
 
 TEST_F(OrderCreationTest, SplitsWithoutLosingAPiece) {
-    add(u"O1"_s, u"M120240105080000"_s, u"A-10"_s, Scst::Scheduled);
+    add(u"O1"_s, u"M120240105080000"_s, u"A-10"_s, Scst::Paused, u"20240105081500"_s);
     Scsc::InsertNewLink(u"O1"_s, u"O0"_s, Scsc::FinishToStart);
     Scsc::InsertNewLink(u"O2"_s, u"O1"_s, Scsc::FinishToStart);
     Scsc::InsertNewLink(u"O3"_s, u"O1"_s, Scsc::StartToFinish);
@@ -65,6 +65,7 @@ TEST_F(OrderCreationTest, SplitsWithoutLosingAPiece) {
     EXPECT_EQ(part.MachDate, u"M1020240105080000"_s);
     EXPECT_EQ(part.Target, 30);
     EXPECT_EQ(part.Id_Line, u"L1"_s);
+    EXPECT_EQ(part.Started, QString()) << "it hasn't worked yet";
     EXPECT_EQ(read(u"O1"_s).Target, 70);
     EXPECT_EQ(Scsc::GetLinksPred(id), QStringList{u"O0\t1"_s});
     EXPECT_EQ(Scsc::GetLinksSucc(id), QStringList{u"O2\t1"_s});
@@ -75,7 +76,7 @@ TEST_F(OrderCreationTest, SplitsWithoutLosingAPiece) {
     EXPECT_FALSE(sche().NewRecord(tooMuch, {.machine = u"M10"_s, .quantity = 71}));
     // What can't be written whole is not written at all.
     database().run(
-        u"DELETE FROM z9scst; ALTER TABLE z9scst ADD CONSTRAINT full CHECK (Id2<>'O1' OR Status<>1)"_s);
+        u"DELETE FROM z9scst; ALTER TABLE z9scst ADD CONSTRAINT full CHECK (Id2<>'O1' OR Status<>3)"_s);
     QString refused = u"O1"_s;
     EXPECT_FALSE(sche().NewRecord(refused, {.machine = u"M10"_s, .quantity = 30}));
     database().run(u"ALTER TABLE z9scst DROP CONSTRAINT full"_s);
