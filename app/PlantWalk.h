@@ -40,7 +40,7 @@ public:
         QString image;
         int color = 0;
         bool isUnexplained = false; // it stands, and nobody has said why
-        SignalRoles state; // what waits there
+        SignalRoles state;          // what waits there
     };
     void setItems(const QList<Item> &items, bool areMachines);
     // Entering or leaving an area leaves none.

@@ -21,8 +21,8 @@ void FillNumberedTextList(ui::ComboBox *list, const NumberedTexts &texts);
 int NumberedTextPosition(int code, const NumberedTexts &texts); // 0 when it is not there
 int NumberedTextCode(const QString &text, const NumberedTexts &texts);
 
-// All machines of the person behind an entry that asks for a choice. The ids of all entries are returned; that
-// of the first one is empty.
+// All machines of the person behind an entry that asks for a choice. The ids of all entries are returned;
+// that of the first one is empty.
 QStringList FillMachineSelector(ui::ComboBox *combo);
 // The indicators in the order of their numbers; who doesn't see costs misses two.
 QStringList gridTypes(bool withCosts);

@@ -327,7 +327,8 @@ void frmLocate::fillFromShift() {
 }
 
 bool frmLocate::maySearch() {
-    if (!mayStandIn(txtStart, VarnekUtiCommon::DateValue) || !mayStandIn(txtEnd, VarnekUtiCommon::DateValue) ||
+    if (!mayStandIn(txtStart, VarnekUtiCommon::DateValue) ||
+        !mayStandIn(txtEnd, VarnekUtiCommon::DateValue) ||
         !mayStandIn(txtStartTime, VarnekUtiCommon::TimeValue) ||
         !mayStandIn(txtEndTime, VarnekUtiCommon::TimeValue))
         return false;

@@ -38,8 +38,8 @@ public:
         QString id;
         QString description;
         int colorRole = modCommon::BUTTON; // WHITE: a group
-        QString detail = {};      // of a group: the names behind it
-        bool mayBeRemoved = true; // from the machine, by who may
+        QString detail = {};               // of a group: the names behind it
+        bool mayBeRemoved = true;          // from the machine, by who may
     };
 
     // --- Lists of other windows

@@ -54,6 +54,6 @@ private:
     QString m_machine;      // empty: none is chosen
     QString m_beginning;    // of the products in the list
     TargetBoxes m_targets;
-    QString m_product; // as it was shown last
+    QString m_product;                // as it was shown last
     std::optional<int> m_productType; // nothing: there was no answer
 };

@@ -238,8 +238,8 @@ bool frmConfSPC::mayModify(const Meas &former, const Meas &typed) const {
     const auto samples = samplesOf(
         former, isGone ? QString()
                        : std::min(VarnekUtiCommon::StampOf(former.Id), VarnekUtiCommon::StampOf(typed.Id)));
-    return samples && (*samples == 0 ||
-                       mayChangeWith(*samples, former, isGone ? u"MeasureHasSamples"_s : u"MeasureHasPast"_s));
+    return samples && (*samples == 0 || mayChangeWith(*samples, former,
+                                                      isGone ? u"MeasureHasSamples"_s : u"MeasureHasPast"_s));
 }
 
 void frmConfSPC::modifyMeasure() {

@@ -51,7 +51,7 @@ private:
     void connectEntry();
     void clearEntry();
     bool followTyped(const ui::TextBox *time);
-    bool mayBeQuantity(const Consumption &entry); // false after telling
+    bool mayBeQuantity(const Consumption &entry);              // false after telling
     bool mayStandAt(const QString &stamp, bool isEnd = false); // the same
     void insertEntry();
     void insert(Consumption entry);

@@ -15,7 +15,7 @@ public:
 
     // By its stored name (JoinKeyParts); null: there is none. What is asked for last is fetched first.
     const QPixmap *find(const QString &name);
-    void clear(); // they may be others now
+    void clear();        // they may be others now
     void retryMissing(); // also what the server didn't answer for
 
 signals:

@@ -131,7 +131,7 @@ protected:
     // The stamp of what this window records now, and shows by itself. Others may record meanwhile, too.
     const QString *m_ownChange = nullptr;
     bool isOwn(const QString &stamp) const { return m_ownChange && stamp == *m_ownChange; }
-    bool BolFilling = false;        // controls are being filled by the program
+    bool BolFilling = false; // controls are being filled by the program
 
     ui::Label *lblMachine = nullptr;
     ui::Label *lblDateTime = nullptr;

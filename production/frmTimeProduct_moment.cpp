@@ -60,8 +60,8 @@ std::function<frmTimeProduct::Making()> frmTimeProduct::makingThen() const {
     };
 }
 
-// What is for an order that had stopped by then was made before: else it would be the last one, and the machine
-// go on with it.
+// What is for an order that had stopped by then was made before: else it would be the last one, and the
+// machine go on with it.
 QString frmTimeProduct::lastMomentOf(const QString &orderId, const QString &stamp) const {
     if (orderId.isEmpty())
         return {};

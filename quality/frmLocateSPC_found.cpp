@@ -48,8 +48,8 @@ bool frmLocateSPC::maySearch() {
     if (m_product.isEmpty())
         return VarnekUti::TellUnanswered({}) ? false : refuseMissing(txtProductId);
     if (view() != Data && chosenMeasures().isEmpty())
-        return refuseMissing(
-            cmbProgram->listIndex() > 0 ? static_cast<ui::Widget *>(lstMeasure) : cmbProgram);
+        return refuseMissing(cmbProgram->listIndex() > 0 ? static_cast<ui::Widget *>(lstMeasure)
+                                                         : cmbProgram);
     m_from = from;
     m_to = to;
     return true;

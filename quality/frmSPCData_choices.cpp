@@ -310,8 +310,8 @@ void frmSPCData::showField(const Meas *measure) {
         for (const Meas::FieldValue &value : Meas::GetFieldValues(measure->FieldVar, m_product, machine())) {
             cmbFieldValues->addItem(value.value);
             m_fieldStamps << value.stamp;
-            if (present == 0 && (m_lot.isEmpty() ? value.stamp <= moment
-                                                 : ChangeRecord::withBlanks(value.value) == m_lot))
+            if (present == 0 &&
+                (m_lot.isEmpty() ? value.stamp <= moment : ChangeRecord::withBlanks(value.value) == m_lot))
                 present = cmbFieldValues->listCount() - 1;
         }
         cmbFieldValues->setListIndex(present);

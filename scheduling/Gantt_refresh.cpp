@@ -279,8 +279,8 @@ bool Gantt::Refresh::insertOrders() {
         if (!goesOn())
             return false;
         const sche &order = m_rows[i].order;
-        const Tspe::Presence presence = Tspe::ProcessActPersonsWithInOutPctFromMemory(
-            order.Id_Mach(), crewedSince(order), m_presence);
+        const Tspe::Presence presence =
+            Tspe::ProcessActPersonsWithInOutPctFromMemory(order.Id_Mach(), crewedSince(order), m_presence);
         m_gantt.m_resources.insert(order.Id, presence.persons);
         if (const int area = m_areas.value(order.Id_Line.toUpper()))
             insertOrder(m_rows[i], area, presence);

@@ -14,7 +14,7 @@ using ClosedTimes = QList<ClosedTime>; // of one machine, by start
 QList<ClosedTimes> readClosedTimes(const QStringList &machines, const QDateTime &from, const QDateTime &to);
 
 struct FreeDays {
-    int weekDays = 0;     // free each time that they occur; bit 0 Sunday ... 6 Saturday
-    QSet<QDate> dates;    // further ones
+    int weekDays = 0;  // free each time that they occur; bit 0 Sunday ... 6 Saturday
+    QSet<QDate> dates; // further ones
 };
 FreeDays freeDays(const QList<ClosedTimes> &machines);

@@ -282,10 +282,9 @@ void frmCalendarTS::selectState(const Appointment *item) {
         m_selectedPeriod = {whole.start, whole.end};
         lblStatusDetail->setBackColor(item->Color);
         modGUI_Uti::SetContrastForeColor(lblStatusDetail);
-        lblStatusDetail->setCaption(
-            u"%1 (%2 %3)"_s.arg(item->Text,
-                                QString::number(VarnekUtiCommon::SecondsBetween(whole.start, whole.end) / 60),
-                                VarnekLan::TranslateText(u"lblMin"_s).toLower().remove(u':')));
+        lblStatusDetail->setCaption(u"%1 (%2 %3)"_s.arg(
+            item->Text, QString::number(VarnekUtiCommon::SecondsBetween(whole.start, whole.end) / 60),
+            VarnekLan::TranslateText(u"lblMin"_s).toLower().remove(u':')));
     }
     lblStatusDetail->setVisible(item);
     enableCommands();

@@ -86,6 +86,6 @@ private:
     int m_shiftStart = 0; // hour
     int m_shiftHours = 24;
     int m_progress = 100; // of the station's plan
-    int m_selected = -1; // state
+    int m_selected = -1;  // state
     Period m_selectedPeriod;
 };

@@ -260,8 +260,7 @@ bool frmScheduleEdit::mayHaveWorked(const sche &order) const {
         VarnekLan::ShowMessage(u"StartTimeHadOtherOrder"_s, other->orderId);
         return false;
     }
-    return !startMoves || first == periods.size() ||
-           mayLosePieces(stored, periods, first, order.Started);
+    return !startMoves || first == periods.size() || mayLosePieces(stored, periods, first, order.Started);
 }
 
 bool frmScheduleEdit::insertOrder() {

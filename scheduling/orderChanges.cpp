@@ -70,8 +70,8 @@ QString orderChanges::planOf(const sche &order) {
 
 sche orderChanges::merge(const sche &shown, const sche &mine, const sche &theirs, bool withQuantity) {
     QByteArrayList wanted = columns(shown, mine, withQuantity);
-    const bool hasOtherEnd = touches(wanted, endFollowsFrom) &&
-                             touches(columns(shown, theirs, false), endFollowsFrom + progress);
+    const bool hasOtherEnd =
+        touches(wanted, endFollowsFrom) && touches(columns(shown, theirs, false), endFollowsFrom + progress);
     if (hasOtherEnd)
         wanted.removeIf([](const QByteArray &column) { return estimated.contains(column); });
     sche merged = theirs;
@@ -92,8 +92,8 @@ sche orderChanges::inPlaceOf(const sche &former, const sche &imported) {
     order.DueDate = withSeconds(order.DueDate, former.DueDate);
     copy(notPlanned + progress + QByteArrayList{"QT", "DisableNotif", "Planning"}, former, order);
     if (!touches(columns(former, order, false), endFollowsFrom))
-        copy(former.DueDateCalc && order.DueDateCalc ? estimated + QByteArrayList{"DueDate"} : estimated, former,
-             order);
+        copy(former.DueDateCalc && order.DueDateCalc ? estimated + QByteArrayList{"DueDate"} : estimated,
+             former, order);
     return order;
 }
 

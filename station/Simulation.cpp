@@ -155,8 +155,8 @@ bool Simulation::closeGap(const Mach &machine, const QDateTime &now) {
     const Macs &state = machine.State;
     const QString last = std::max(state.Id_TUSince, state.LastResultWhen);
     const bool isOpen = state.TUTypeCurrent != Tius::Unscheduled;
-    const bool wasClosed = isOpen && VarnekUtiCommon::StampToDate(last).secsTo(now) >= shortestGap &&
-                           !isSetByPerson(machine);
+    const bool wasClosed =
+        isOpen && VarnekUtiCommon::StampToDate(last).secsTo(now) >= shortestGap && !isSetByPerson(machine);
     if (wasClosed)
         beginState(machine, last, closed);
     m_begun.insert(machine.Id);

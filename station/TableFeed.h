@@ -18,7 +18,8 @@ void send(const QStringList &terminals, const Request &request);
 // about them; a missing one counts as different.
 void update(const QString &terminal, const QString &from, const QString &to, const QStringList &sums);
 
-// Sends them all copies whole. Also what was recorded long ago, or is planned for next month, may have changed.
+// Sends them all copies whole. Also what was recorded long ago, or is planned for next month, may have
+// changed.
 void renew(const QStringList &terminals, bool withRecords = true);
 
 // Changes that put every row of the table in place.

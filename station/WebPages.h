@@ -11,7 +11,8 @@ HttpReply answer(const HttpRequest &request); // 404 for an unknown path
 HttpReply page(const QString &title, const QString &body, bool isRenewed = false);
 QString cell(const QString &text, int background = -1);
 QString color(int color); // as pages name it
-// What a dashboard shows of its machines to a person; without a person in English. 0: where reports come from.
+// What a dashboard shows of its machines to a person; without a person in English. 0: where reports come
+// from.
 HttpReply dashboard(int id, const QString &person);
 
 } // namespace WebPages

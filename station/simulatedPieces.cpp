@@ -106,9 +106,9 @@ bool simulatedPieces::areCounted(const Mach &machine) {
 }
 
 bool simulatedPieces::areCountedUntil(const QString &machine, const QString &stamp) {
-    const auto counts = database::query(
-        u"SELECT 1 FROM z9tspr WHERE Id_Author=? AND "_s + machineRange(machine, stamp) + u" LIMIT 1"_s,
-        {QString(central)});
+    const auto counts = database::query(u"SELECT 1 FROM z9tspr WHERE Id_Author=? AND "_s +
+                                            machineRange(machine, stamp) + u" LIMIT 1"_s,
+                                        {QString(central)});
     return counted().until.value({machine, 0}) >= stamp || counts->rowCount() > 0;
 }
 

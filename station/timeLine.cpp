@@ -159,9 +159,9 @@ void Touched::note(const Change &change, bool writes, const QString &terminal) {
                 return decisive.contains(column);
             }))
             return;
-        const auto present = database::query(
-            u"SELECT MachDate%2 FROM %1 WHERE Id=?"_s.arg(sqlTable(table), isIssue ? u",Id_CoTy"_s : QString()),
-            {change.id()});
+        const auto present = database::query(u"SELECT MachDate%2 FROM %1 WHERE Id=?"_s.arg(
+                                                 sqlTable(table), isIssue ? u",Id_CoTy"_s : QString()),
+                                             {change.id()});
         places = present->texts(0);
         if (isIssue)
             type = present->texts(1).value(0);

@@ -22,8 +22,8 @@ void StoreSentOptions(const QStringList &fields);
 bool StoreOptions(const QHash<QString, QString> &values);
 // Makes the company's own folder and gives it the texts of the common one. False with an error text.
 bool CreateLocalDirectory(const QString &companyId, QString &error);
-// Two databases may have the same company, such as an example and the plant. What waits in the folder for the one
-// steps aside while the other is open. False with an error text.
+// Two databases may have the same company, such as an example and the plant. What waits in the folder for the
+// one steps aside while the other is open. False with an error text.
 bool KeepApart(const QString &companyId, const QString &database, QString &error);
 
 // Copies of shared tables, for terminals that work without the server (modDatabases_tables.cpp). A copy has
@@ -35,8 +35,8 @@ std::vector<RecordFile::Column> LocalColumns(const QString &table);
 // How many characters the column holds, by place or name; 0 when it holds no text, or one of any length.
 int TextLength(const QString &table, qsizetype column);
 int TextLength(const QString &table, const QString &column);
-// What the open company's database lacks of its tables, as "z9tspr.Id_Sync": an earlier version has made it, and
-// nobody has brought it up to date. Throws when there is no answer.
+// What the open company's database lacks of its tables, as "z9tspr.Id_Sync": an earlier version has made it,
+// and nobody has brought it up to date. Throws when there is no answer.
 QStringList MissingColumns();
 // What makes a row the same row.
 QStringList LocalKeys(const QString &table);

@@ -87,8 +87,8 @@ struct Line : Targets {
     enum Reference { Member, Order };
     static bool CheckIfInRel(const QString &id, Reference &kind, QString &text);
     static QString FormulaOf(const QStringList &members);
-    // Type and formula after the members have changed. A formula that was typed stays: only one that was the sum
-    // of the former members is made anew. Without any member (that produces) both stay: false.
+    // Type and formula after the members have changed. A formula that was typed stays: only one that was the
+    // sum of the former members is made anew. Without any member (that produces) both stay: false.
     static bool AlgAndeTypeUpdateByProcesses(const QString &id, const QStringList &former);
     static bool AlgAndeTypeUpdateByLines(const QString &id, const QStringList &former);
 

@@ -149,11 +149,10 @@ bool peli::UpdateRoles(const QString &person, const QString &line, qint64 former
         return std::ranges::all_of(present, [&](const peli &relation) {
             const qint64 roles = (relation.Roles & ~changed) | (now & changed);
             return roles == relation.Roles || !branch.contains(relation.Id_Line, Qt::CaseInsensitive) ||
-                   VarnekCom::SendChange(u"Upd PeLi "_s + person,
-                                         ChangeRecord::update(u"PeLi"_s)
-                                             .set(u"Roles"_s, roles)
-                                             .where(u"Id_Pers"_s, person)
-                                             .where(u"Id_Line"_s, relation.Id_Line));
+                   VarnekCom::SendChange(u"Upd PeLi "_s + person, ChangeRecord::update(u"PeLi"_s)
+                                                                      .set(u"Roles"_s, roles)
+                                                                      .where(u"Id_Pers"_s, person)
+                                                                      .where(u"Id_Line"_s, relation.Id_Line));
         });
     });
 }

@@ -36,8 +36,8 @@ struct peli {
     // Replaces the person's areas by those of a comma list; an empty one stands for the current person's
     // areas.
     static bool UpdateLines(const QString &person, const QString &lines);
-    // Those that differ are given or taken in the area and in all below that the current person may use. Other
-    // roles that the person has there stay.
+    // Those that differ are given or taken in the area and in all below that the current person may use.
+    // Other roles that the person has there stay.
     static bool UpdateRoles(const QString &person, const QString &line, qint64 former, qint64 now);
     // Comma lists. Relations that exist keep their roles.
     static bool Create(const QString &persons, const QString &lines, QString *error = nullptr);

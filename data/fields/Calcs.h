@@ -19,5 +19,5 @@ struct Calcs {
     static QStringList Load(const QString &id = {});
     bool GetRecord(const QString &id);
     bool Insert(QString *error = nullptr) const; // nothing is sent for one that exists: true
-    static bool Delete(const QString &id); // after asking data/usersOf.h
+    static bool Delete(const QString &id);       // after asking data/usersOf.h
 };

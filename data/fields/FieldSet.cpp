@@ -226,11 +226,9 @@ bool PrepareOwnerFields(const FieldsRequest &request) {
     SetFieldOwner(request);
     fieldsState().request = request;
     LoadOwnerFieldDefs(request.definitions, request.owner, request.owner2, request.kind, request.machine);
-    return LoadFieldValues(request.definitions, request.values, request.record,
-                           {.matching = true,
-                            .keep = true,
-                            .fillDefaults = request.fillDefaults,
-                            .proposesAnew = true});
+    return LoadFieldValues(
+        request.definitions, request.values, request.record,
+        {.matching = true, .keep = true, .fillDefaults = request.fillDefaults, .proposesAnew = true});
 }
 
 bool ReadMissingFields() {
@@ -266,16 +264,16 @@ struct StoredValue {
 std::optional<QList<StoredValue>> storedValues(const QStringList &records, const QString &definitions,
                                                const QString &values) {
     QList<StoredValue> stored;
-    const auto rows =
-        edb().query(u"SELECT v.Id2,d.Id,v.Id,v.MachDate,v.Val,v.Created,d.Var,d.FType,d.`Values` FROM %1 v JOIN %2 d "
-                    "ON d.Id=v.Id_Field WHERE v.Id2 IN (%3) ORDER BY v.MachDate,v.Id"_s.arg(
-                        sqlTable(values), sqlTable(definitions), sqlTextList(records)));
+    const auto rows = edb().query(
+        u"SELECT v.Id2,d.Id,v.Id,v.MachDate,v.Val,v.Created,d.Var,d.FType,d.`Values` FROM %1 v JOIN %2 d "
+        "ON d.Id=v.Id_Field WHERE v.Id2 IN (%3) ORDER BY v.MachDate,v.Id"_s.arg(
+            sqlTable(values), sqlTable(definitions), sqlTextList(records)));
     if (!rows)
         return {};
     for (int row = 0; row < rows->rowCount(); ++row)
         stored.append({rows->text(row, 0), rows->text(row, 1), rows->text(row, 2), rows->text(row, 3),
-                       rows->text(row, 4), rows->text(row, 5), rows->text(row, 6),
-                       rows->text(row, 7).toInt(), rows->text(row, 8)});
+                       rows->text(row, 4), rows->text(row, 5), rows->text(row, 6), rows->text(row, 7).toInt(),
+                       rows->text(row, 8)});
     return stored;
 }
 

@@ -25,8 +25,9 @@ struct FoundCycle {
 // use DATEASREF, CREATED, NUMOPERS, CYCLET and CYCLEQ.
 float CalculateFieldValues(const Calculation &calculation, FoundCycle &cycle, const FieldSet &set = fields());
 
-// How much one piece counts: 1 unless equivalence is used. A factor that was entered for the record multiplies
-// the product's, and one that wasn't changes nothing. What can't be asked is no factor: they throw.
+// How much one piece counts: 1 unless equivalence is used. A factor that was entered for the record
+// multiplies the product's, and one that wasn't changes nothing. What can't be asked is no factor: they
+// throw.
 double GetEquivalenceFactor(const QString &machine, const QString &product, const QString &standard,
                             const QString &record, bool useEquivalence);
 double ReadFactorFieldValue(const QString &product, const QString &standard, const QString &record,

@@ -26,7 +26,7 @@ QString GetFieldClassName(int fieldClass); // empty from 19 on
 // Choices from stock show a quantity behind the value, which is no part of it: "L-100 [25]".
 QString AppendBracketNumber(const QString &text, double number);
 
-QString GetFieldValuePairsText();    // "LOT;L-100;COLOR;red;"
+QString GetFieldValuePairsText(); // "LOT;L-100;COLOR;red;"
 struct VarsAndValues {
     QStringList variables;
     QStringList values; // the first one of each

@@ -13,22 +13,22 @@ namespace modFieldsGen {
 using EnteredValues = FieldAnswers;
 
 struct NewValuesRequest : modFields::FieldsRequest {
-    QString previousRecord;        // lends its values
-    QString machDate;              // machine and stamp of the new record
-    bool reload = true;            // read the definitions; else those of the current set count
-    bool inherits = false;         // fields that say so take the value of the generic field
-    bool isConfirmed = false;      // what was found or copied needs no question
-    bool force = false;            // all fields inherit, and forced ones are asked for, too
-    bool skipsOrderFields = false; // those that are asked for with an order or output
-    bool nextNumbers = true;       // counters go on
-    bool isPlanned = false;        // for later: no measure watches it yet, and its lot isn't asked for
-    bool beginsOrder = false;      // which is the previous record: nobody was asked for its lot
-    QString ownerBefore;           // of a material: the pieces that it had its present values with
-    bool asksForLots = false;      // whether a material is of the pieces' new lot, too
+    QString previousRecord;           // lends its values
+    QString machDate;                 // machine and stamp of the new record
+    bool reload = true;               // read the definitions; else those of the current set count
+    bool inherits = false;            // fields that say so take the value of the generic field
+    bool isConfirmed = false;         // what was found or copied needs no question
+    bool force = false;               // all fields inherit, and forced ones are asked for, too
+    bool skipsOrderFields = false;    // those that are asked for with an order or output
+    bool nextNumbers = true;          // counters go on
+    bool isPlanned = false;           // for later: no measure watches it yet, and its lot isn't asked for
+    bool beginsOrder = false;         // which is the previous record: nobody was asked for its lot
+    QString ownerBefore;              // of a material: the pieces that it had its present values with
+    bool asksForLots = false;         // whether a material is of the pieces' new lot, too
     QHash<QString, QString> openLots; // by field: asked for at each start of an order, with what is proposed
-    QString title;                 // of the questions
-    QString subject;               // begins them, where several records are asked about in a row
-    EnteredValues typed;           // by somebody for this record: they come first
+    QString title;                    // of the questions
+    QString subject;                  // begins them, where several records are asked about in a row
+    EnteredValues typed;              // by somebody for this record: they come first
     // Values of the record that this one copies: they take the place of defaults. Who is asked all the same
     // finds them proposed.
     EnteredValues copied;

@@ -54,7 +54,7 @@ struct Prod : Descriptions, Targets {
     // 1)).
     bool Update(ChangeRecord assignments, QString *error = nullptr) const;
     static bool UpdateDesc(const QString &id, const QString &description); // in the current person's language
-    static bool Delete(const QString &id); // after asking data/usersOf.h
+    static bool Delete(const QString &id);                                 // after asking data/usersOf.h
 
     // --- Lists to choose from (Prod_lists.cpp), by id
     static constexpr int AllTypes = 255;

@@ -55,9 +55,8 @@ QList<MachineProduct> Prod::LoadForSelectionFiltered(const Where &where, const F
         const auto state = productionNow.constFind(machine.toUpper());
         if (state == productionNow.constEnd())
             continue;
-        for (const MachineProduct &product :
-             Mtp2::ProductsToChoose(machine, state->isEmpty() ? u"0"_s : *state, now, filter.type,
-                                    filter.language, refresh)) {
+        for (const MachineProduct &product : Mtp2::ProductsToChoose(
+                 machine, state->isEmpty() ? u"0"_s : *state, now, filter.type, filter.language, refresh)) {
             if (!products.contains(product.Id) && filter.accepts(product.Id, product.Desc, product.ProdType))
                 products.insert(product.Id, product);
         }

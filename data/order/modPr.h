@@ -1,5 +1,5 @@
-// Product relations as materials of one piece, and the rows that show them: those of inputs and outputs without
-// the date and the last four columns.
+// Product relations as materials of one piece, and the rows that show them: those of inputs and outputs
+// without the date and the last four columns.
 #pragma once
 #include "data/order/Prpr.h"
 #include "data/record/modIO.h"

@@ -83,8 +83,8 @@ struct OrderStart {
     QString author;
     QString dueDate;            // stamp
     bool resetQuantity = false; // a recurring order begins anew
-    bool worksAlone = false; // no other order goes on at the machine
-    int seen = AnyStatus;    // as SetScheduleStatus has it
+    bool worksAlone = false;    // no other order goes on at the machine
+    int seen = AnyStatus;       // as SetScheduleStatus has it
 };
 enum class StartResult { Started = 0, NoHistory = 1, NotSent = 2 };
 // Another terminal may have started it, or another order there, meanwhile: then nothing changes, and the

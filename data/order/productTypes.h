@@ -18,7 +18,7 @@ struct ProductCheck {
 struct VisibleProduct {
     bool isFound = false;
     bool isUnknown = false; // there was no answer
-    QString description; // in the person's language
+    QString description;    // in the person's language
     quint8 type = 0;
     quint8 inPercent = 0;
 };

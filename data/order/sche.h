@@ -306,7 +306,7 @@ struct sche {
         QString predecessors;   // comma list of ids
         QString linkTypes;      // the same of their types
         QString mark;
-        QString operation; // in place of the order's own, where there is one
+        QString operation;       // in place of the order's own, where there is one
         QString endFromNow = {}; // of what works or should have begun: time passes, and the record stays
     };
     // As estimated or drawn, unless what is left to make takes longer.

@@ -109,9 +109,10 @@ QString Pers::LoadPersIdByProcess(const QString &machine) {
 }
 
 QStringList Pers::LoadEmailById(const QStringList &ids) {
-    const QStringList reachable = columnTexts({.table = u"Pers"_s,
-                                         .fields = u"Id"_s,
-                                         .where = u"Email01<>'' AND Id IN ("_s + sqlTextList(ids) + u')'});
+    const QStringList reachable =
+        columnTexts({.table = u"Pers"_s,
+                     .fields = u"Id"_s,
+                     .where = u"Email01<>'' AND Id IN ("_s + sqlTextList(ids) + u')'});
     QStringList found = ids;
     found.removeIf([&](const QString &id) { return !reachable.contains(id); });
     return found;

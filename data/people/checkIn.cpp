@@ -73,7 +73,7 @@ void makeRoom(Roster &wanted, const QStringList &present, const QString &person,
 }
 
 bool mayBeIn(const InOutQuestion &question, const QString &now, const OperatorLimit &limit, Roster &wanted,
-               bool &confirmed) {
+             bool &confirmed) {
     if (limit.persons == 0 || float(wanted.persons.size()) <= limit.persons)
         return true;
     // Who leaves may always do so, even if too many stay.

@@ -147,9 +147,8 @@ bool endPast(const PersonsInOut &came, const QString &from) {
     const QStringList replaced = without(came.base->persons, came.wanted.persons);
     for (qsizetype i = 0; i < coming.size(); ++i) {
         const auto departure = nextOf(replaced.value(i));
-        const QString end = departure && departure->InOut == 0
-                                ? VarnekUtiCommon::StampOf(departure->MachDate)
-                                : shiftEnd;
+        const QString end =
+            departure && departure->InOut == 0 ? VarnekUtiCommon::StampOf(departure->MachDate) : shiftEnd;
         const auto own = nextOf(coming[i]);
         const bool isKnown = own && VarnekUtiCommon::StampOf(own->MachDate) <= end;
         if (!isKnown && !Tspe().InsertResource(modCommon::MakeUniqueName(program().device.CurrentDeviceId),

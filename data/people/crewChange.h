@@ -18,8 +18,7 @@ struct CrewChanges {
     QString line;   // these are its machines, which count as one
     QString person; // who may be asked to leave other machines; empty: everybody who comes, placed by who
                     // is logged on
-    std::optional<QString>
-        team; // becomes the machines' (empty: none); nothing: that of who comes
+    std::optional<QString> team;      // becomes the machines' (empty: none); nothing: that of who comes
     QHash<QString, QString> ownTeams; // for which people work today, by who comes, once it is known
 };
 // Asks what must be known before. False when somebody doesn't want to, who knows why, or with an error.

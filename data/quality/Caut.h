@@ -118,8 +118,8 @@ struct Caut : Descriptions {
     static QStringList LaunchWhenManual_Check(const Situation &situation);
     // An SQL condition of two expressions: the task is related to the product, or to none that exists.
     static QString IsForProduct(const QString &task, const QString &product);
-    // Those that come round, after so many pieces or minutes; the central station tells when they are due, and
-    // whether their date rules let them begin then.
+    // Those that come round, after so many pieces or minutes; the central station tells when they are due,
+    // and whether their date rules let them begin then.
     static QList<Caut> PeriodicTasks(const QString &machine, const QString &product);
 
     // What the operator enters for an inspection when it begins; the key is its machine and due stamp. False:

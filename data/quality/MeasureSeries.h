@@ -8,8 +8,8 @@ struct MeasureSeries {
     QString machine;
     QString product;
     QString program;
-    QString code; // of the measure
-    Meas measure; // the version that holds at the end
+    QString code;         // of the measure
+    Meas measure;         // the version that holds at the end
     QList<Meas> versions; // all until then, oldest first; without them it holds for all samples
     QString unit;
     QList<Spcd::Sample> samples; // newest first

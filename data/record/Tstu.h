@@ -159,10 +159,10 @@ struct Tstu {
         QString dbTable = QLatin1String(Recorded);
     };
     struct Adjusted {
-        bool needAdjustment = false; // some neighbour stays as it was (message TUUnmatched)
-        bool notOwner = false;       // because it is somebody else's (AdjNotOwner)
+        bool needAdjustment = false;   // some neighbour stays as it was (message TUUnmatched)
+        bool notOwner = false;         // because it is somebody else's (AdjNotOwner)
         std::optional<Place> inTheWay; // of somebody else: now some time counts twice
-        bool statusIsActual = false; // nothing follows: it is the machine's present state (SendOnOffSet)
+        bool statusIsActual = false;   // nothing follows: it is the machine's present state (SendOnOffSet)
         QList<Adjustment> changes;
     };
     // Makes the neighbours meet the period that FillRecord described. It may end elsewhere afterwards.

@@ -25,9 +25,13 @@ modMain::ActiveProduction modMain::GetMachineActiveProduction(const QString &mac
         Macs now;
         if (pause == AnyPause && prodType == GoodProduct && now.getDataForMachineActPr(machine) &&
             !now.LastResultId.isEmpty() && dateTime > now.LastResultWhen)
-            return {
-                now.LastResultId,       now.Id_Prod,         now.PN, now.LastResultWhen, now.LastResultId_Paused,
-                now.LastResultModified, now.LastResultPaused};
+            return {now.LastResultId,
+                    now.Id_Prod,
+                    now.PN,
+                    now.LastResultWhen,
+                    now.LastResultId_Paused,
+                    now.LastResultModified,
+                    now.LastResultPaused};
         return {};
     }
     const Tspr &record = last.first();

@@ -59,11 +59,10 @@ private:
             return true;
         for (IORecordWithFieldValues &record : records) {
             modIO::Material &material = record.IORecord;
-            const std::optional<QString> product = m_question.source == MaterialQuestion::Confirmed
-                                                       ? confirmedFor(material.Id_Prod)
-                                                   : material.Confirm == 1
-                                                       ? FindProductByCode(material.Id_Prod, m_question.language)
-                                                       : material.Id_Prod;
+            const std::optional<QString> product =
+                m_question.source == MaterialQuestion::Confirmed ? confirmedFor(material.Id_Prod)
+                : material.Confirm == 1 ? FindProductByCode(material.Id_Prod, m_question.language)
+                                        : material.Id_Prod;
             if (!product)
                 return false;
             if (std::exchange(material.Id_Prod, *product) != *product)

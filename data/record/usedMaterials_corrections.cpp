@@ -163,8 +163,7 @@ bool correctAmounts(const Tspr &before, const Tspr &after, const Lots &lots, std
     const bool isForSeveral = lots.size() > 1 && std::ranges::all_of(lots, [&](const tsio &lot) {
                                   return lot.Target != 0 && isAsNeeded(lot.Qt, lot.Target);
                               });
-    const bool isSumAsNeeded =
-        !isForSeveral && (isOwnOutput || isAsNeeded(sumOf(lots, &tsio::Qt), former));
+    const bool isSumAsNeeded = !isForSeveral && (isOwnOutput || isAsNeeded(sumOf(lots, &tsio::Qt), former));
     const bool usesNone = !target || after.Qt == 0 || (before.Qt == 0 && program().options->SetQtToZero);
     double left = isOwnOutput && target ? after.Qt : usesNone ? 0 : *target;
     const double factor = former == 0 ? 0 : target.value_or(0) / former;

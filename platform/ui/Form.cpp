@@ -66,8 +66,8 @@ public:
     }
 };
 
-// Nothing that a person does is handled meanwhile. A busy window manager puts a frame around it after it could
-// be seen for the first time, which clears it once more.
+// Nothing that a person does is handled meanwhile. A busy window manager puts a frame around it after it
+// could be seen for the first time, which clears it once more.
 void waitUntilExposed(QWindow *window) {
     constexpr int longest = 1000, untilFramed = 30; // milliseconds
     ExposureWatch watch;

@@ -64,8 +64,7 @@ protected:
 
 TEST_F(MainViewsTest, ShowsAnAreaOnItsPlan) {
     QString reply;
-    ASSERT_TRUE(modMain::UploadFile(projectFile(u"example/pictures/ASSY.svg"_s),
-                                    u"Line_ASSY_svg"_s, reply))
+    ASSERT_TRUE(modMain::UploadFile(projectFile(u"example/pictures/ASSY.svg"_s), u"Line_ASSY_svg"_s, reply))
         << reply.toStdString();
     logIn(u"ADMIN"_s);
     touch(u"HALL2"_s);

@@ -258,7 +258,8 @@ TEST_F(SelectTest, CreatesAndRemovesProductsOfTheMachine) {
 
     database().run(u"DELETE FROM z9mtp2 WHERE Id LIKE 'IM04-%'"_s);
     select.ChoicesBuildProd(chooser(), {.machine = u"IM04"_s, .timeUsage = u"PRO"_s, .type = 1});
-    EXPECT_TRUE(control<ui::Label>(u"lblNothing"_s).caption().contains(u"\"Scrap\""_s)) << "says what it lacks";
+    EXPECT_TRUE(control<ui::Label>(u"lblNothing"_s).caption().contains(u"\"Scrap\""_s))
+        << "says what it lacks";
 
     frmSelect::Products all = products;
     all.allowConf = 1;

@@ -167,8 +167,8 @@ TEST_F(ConfTest, TheOptionsOfTheTerminalCountAtOnce) {
     // A new computer is told nothing before it has a name of its own: nobody else may have it.
     database().run(u"INSERT INTO z9devi (Id) VALUES ('DESK2')"_s);
     ASSERT_TRUE(options.ShowIt(&window));
-    EXPECT_GE(VarnekUti::FindListItem(u"DESK2"_s, &hand::control<ui::ComboBox>(options, u"cmbDevices"_s), true),
-              0);
+    EXPECT_GE(
+        VarnekUti::FindListItem(u"DESK2"_s, &hand::control<ui::ComboBox>(options, u"cmbDevices"_s), true), 0);
     EXPECT_FALSE(hand::control<>(options, u"cmdAccept"_s).enabled());
     for (const char *wrong : {"0", "100", "x", ""}) {
         told.clear();

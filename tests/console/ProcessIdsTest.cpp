@@ -154,8 +154,9 @@ TEST_F(ProcessIdsTest, RenamesInEveryTableThatNamesAProcess) {
     const QList<NamingTable> tables = namingTables();
     const struct {
         QString former, now, alike;
-    } cases[] = {
-        {u"M_1"_s, u"O'N\\_"_s, u"MX1"_s}, {u"O'N\\%"_s, u"M1"_s, u"O'N\\\\"_s}, {u"A,B"_s, u"Ñ_1"_s, u"A"_s}};
+    } cases[] = {{u"M_1"_s, u"O'N\\_"_s, u"MX1"_s},
+                 {u"O'N\\%"_s, u"M1"_s, u"O'N\\\\"_s},
+                 {u"A,B"_s, u"Ñ_1"_s, u"A"_s}};
     for (const auto &[former, now, alike] : cases) {
         const QStringList others{alike, former + u'0', u'0' + former};
         for (const NamingTable &table : tables) {

@@ -227,7 +227,8 @@ TEST_F(FieldsPanelTest, ObeysLocks) {
     press(u"cmdLeft"_s);
     EXPECT_TRUE(window.panel.HasEmptyMandatoryField()); // shows it
     EXPECT_EQ(label(u"lblV"_s), u"(2/2)"_s);
-    EXPECT_THAT(messages.texts, ElementsAre(u"Please check this entry: Free. This field must not be empty."_s));
+    EXPECT_THAT(messages.texts,
+                ElementsAre(u"Please check this entry: Free. This field must not be empty."_s));
     window.panel.SetFieldsPanelEnabled(false, true);
     EXPECT_TRUE(box().locked());
     press(u"cmdLeft"_s);

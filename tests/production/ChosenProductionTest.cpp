@@ -381,7 +381,8 @@ TEST_F(ChosenProductionTest, OtherVariablesAreSeenBeforeWhatWasTypedCounts) {
     press(u"cmdEditProd"_s);
     pressRow(lastRow());
     enter(u"txtQ"_s, u"7"_s, 0);
-    rows(uR"(UPDATE z9calc SET Vars='A,B',Alg='"A"+"B"' WHERE Id=(SELECT Id_Calc FROM z9mach WHERE Id='PK01'))"_s);
+    rows(
+        uR"(UPDATE z9calc SET Vars='A,B',Alg='"A"+"B"' WHERE Id=(SELECT Id_Calc FROM z9mach WHERE Id='PK01'))"_s);
     press(u"cmdModify"_s);
     EXPECT_EQ(std::exchange(told, {}), QStringList(VarnekLan::GetMessageText(u"ChangedElsewhere"_s)));
     EXPECT_TRUE(control<ui::TextBox>(u"txtQ"_s, 1).visible());

@@ -81,9 +81,8 @@ TEST_F(MomentTest, TheEntriesFollowWhatOthersStart) {
 }
 
 TEST_F(MomentTest, PiecesThatWereTypedBeforeTheNextOrderAreOfTheFormerOne) {
-    for (const auto &[next, needsOrder] :
-         {std::pair(u"BOX150"_s, 0), std::pair(u"BOX100"_s, 0), std::pair(u"BOX150"_s, 1),
-          std::pair(u"BOX100"_s, 1)}) {
+    for (const auto &[next, needsOrder] : {std::pair(u"BOX150"_s, 0), std::pair(u"BOX100"_s, 0),
+                                           std::pair(u"BOX150"_s, 1), std::pair(u"BOX100"_s, 1)}) {
         rows(u"UPDATE z9mach SET LimProdToSche=%1"_s.arg(needsOrder));
         rows(
             u"DELETE FROM z9tspr WHERE Id='R' OR Id_Author='SHORVAT'; DELETE FROM z9scst WHERE Id IN "
@@ -672,8 +671,9 @@ TEST_F(MomentTest, ScrapThatWasGoodDoesNotFollowTheRecordBefore) {
     hand::click(grid(), grid().cellRect(lastRow() - 1, 1).center());
     enter(u"txtF"_s, u"L-1"_s);
     press(u"cmdModify"_s);
-    EXPECT_EQ(rows(u"SELECT t.Id_Prod,v.Val FROM z9tsio t JOIN z9tspr r ON r.Id=t.Id2 JOIN z9prfi v ON v.Id2=t.Id "
-                   "AND v.Id_Field LIKE '%LOT' WHERE r.Id_Author='ADMIN' ORDER BY r.MachDate"_s),
-              u"PA66\tL-1\nHOUS100\tL-2"_s)
+    EXPECT_EQ(
+        rows(u"SELECT t.Id_Prod,v.Val FROM z9tsio t JOIN z9tspr r ON r.Id=t.Id2 JOIN z9prfi v ON v.Id2=t.Id "
+             "AND v.Id_Field LIKE '%LOT' WHERE r.Id_Author='ADMIN' ORDER BY r.MachDate"_s),
+        u"PA66\tL-1\nHOUS100\tL-2"_s)
         << told.join(u'|').toStdString();
 }

@@ -1,6 +1,6 @@
 // Quantities are recorded for orders, which know what is made, of what and how much.
-#include "tests/production/RecordingTest.h"
 #include "scheduling/frmViewSchedule.h"
+#include "tests/production/RecordingTest.h"
 
 TEST_F(RecordingTest, WhatWasMadeLeadsToTheNextOrder) {
     auto &orders = the<frmViewSchedule>();

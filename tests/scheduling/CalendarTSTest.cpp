@@ -236,7 +236,8 @@ TEST_F(CalendarTSTest, PlansAStateWithItsComment) {
     enter({u"04/03/2027 08:00:00"_s, u"04/03/2027 09:00:00"_s, {}, u"Change d'outil"_s});
     EXPECT_EQ(rows(u"SELECT CONCAT(MachDate,Id_TU,EndTime) FROM z9tstf"_s),
               machine + u"20270304080000"_s + state + u"20270304090000"_s);
-    EXPECT_EQ(rows(u"SELECT COUNT(DISTINCT z9tstf.Id) FROM z9regi JOIN z9tstf ON z9regi.Link=CONCAT('TSTF',z9tstf.Id) WHERE "
+    EXPECT_EQ(rows(u"SELECT COUNT(DISTINCT z9tstf.Id) FROM z9regi JOIN z9tstf ON "
+                   u"z9regi.Link=CONCAT('TSTF',z9tstf.Id) WHERE "
                    "z9regi.Subject='Change d’outil'"_s),
               u"1"_s);
     EXPECT_EQ(shown().size(), 1);

@@ -341,10 +341,11 @@ TEST_F(ViewScheduleTest, StartsOrdersTogetherAsTheProductThatGroupsThem) {
     change.after.Qt = 40;
     EXPECT_EQ(RewriteProduction(change), ChangeResult::Changed);
     EXPECT_EQ(made(), u"20 20"_s);
-    EXPECT_EQ(database()
-                  .run(u"SELECT GROUP_CONCAT(QT) FROM z9tsio WHERE IO=2 AND Id2="_s + sqlText(change.after.Id))
-                  .trimmed(),
-              u"20,20"_s);
+    EXPECT_EQ(
+        database()
+            .run(u"SELECT GROUP_CONCAT(QT) FROM z9tsio WHERE IO=2 AND Id2="_s + sqlText(change.after.Id))
+            .trimmed(),
+        u"20,20"_s);
     mark(u"B"_s); // no more
     press(u"cmdEnd"_s);
     EXPECT_EQ(field(u"A"_s, u"Status"_s), u"5"_s) << messages.texts.join(u'|').toStdString();
@@ -356,11 +357,10 @@ TEST_F(ViewScheduleTest, StartsOrdersTogetherAsTheProductThatGroupsThem) {
 }
 
 TEST_F(ViewScheduleTest, OrdersThatStartTogetherKeepTheirLots) {
-    database().run(
-        u"UPDATE z9prod SET `Group`=1 WHERE Id='HOUS100'; INSERT INTO z9prof "
-        "(Id,Id2,Var,FType,Mandat,IO,FClass,MaxLength,Inherits) VALUES "
-        "('HOUS150-LOT','HOUS150','LOT',4,1,4,4,20,1); "
-        "INSERT INTO z9prfi (Id,Id2,Id_Field,Val) VALUES ('VA','A','HOUS150-LOT','PA-7')"_s);
+    database().run(u"UPDATE z9prod SET `Group`=1 WHERE Id='HOUS100'; INSERT INTO z9prof "
+                   "(Id,Id2,Var,FType,Mandat,IO,FClass,MaxLength,Inherits) VALUES "
+                   "('HOUS150-LOT','HOUS150','LOT',4,1,4,4,20,1); "
+                   "INSERT INTO z9prfi (Id,Id2,Id_Field,Val) VALUES ('VA','A','HOUS150-LOT','PA-7')"_s);
     for (const char *id : {"A", "B"})
         addOrder(QString::fromLatin1(id), u"IM04"_s, {Scst::Scheduled});
     addOrder(u"C"_s, u"IM04"_s, {Scst::Working}, u"QT=50"_s);

@@ -175,8 +175,9 @@ TEST_F(CopyUpdateTest, BringsTablesThatChangeWhileTheyWait) {
     const QString unit = database().run(u"SELECT Id FROM z9unit LIMIT 1"_s).trimmed();
     constexpr int day = 86400;
     const QString now = VarnekUtiCommon::GetNowStamp();
-    database().run(u"INSERT INTO z9msgs (Id_Dest,Subject) VALUES ('CENTRAL','[SW]|TERM1|0|%1|%2|0|0|1')"_s.arg(
-        VarnekUtiCommon::StampAfter(now, -day), now));
+    database().run(
+        u"INSERT INTO z9msgs (Id_Dest,Subject) VALUES ('CENTRAL','[SW]|TERM1|0|%1|%2|0|0|1')"_s.arg(
+            VarnekUtiCommon::StampAfter(now, -day), now));
     EXPECT_TRUE(waitUntil(isDone));
     // They leave the period that is handed over, one of them by the station itself.
     database().run(

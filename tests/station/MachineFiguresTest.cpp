@@ -63,11 +63,11 @@ TEST_F(MachineFiguresTest, PiecesAreJudgedByWhatHeldWhenTheyWereMade) {
     state(u"z9tstu"_s, u"20240515090000"_s, u"20240515100000"_s, u"SLOW"_s);
     state(u"z9tstu"_s, u"20240515100000"_s, {}, u"PRO"_s);
     state(u"z9tstu"_s, u"20240515080200"_s, u"20240515080200"_s, u"SLOW"_s); // no time at all
-    made(u"z9tspr"_s, u"20240515080500"_s, u"A"_s);           // 10 seconds each
-    made(u"z9tspr"_s, u"20240515081000"_s, u"A"_s, u"own"_s); // 15
-    made(u"z9tspr"_s, u"20240515081500"_s, u"B"_s);           // 30, the machine's
-    made(u"z9tspr"_s, u"20240515090500"_s, u"A"_s);           // 20
-    made(u"z9tspr"_s, u"20240515100200"_s, u"A"_s);           // 10, also before that state begins
+    made(u"z9tspr"_s, u"20240515080500"_s, u"A"_s);                          // 10 seconds each
+    made(u"z9tspr"_s, u"20240515081000"_s, u"A"_s, u"own"_s);                // 15
+    made(u"z9tspr"_s, u"20240515081500"_s, u"B"_s);                          // 30, the machine's
+    made(u"z9tspr"_s, u"20240515090500"_s, u"A"_s);                          // 20
+    made(u"z9tspr"_s, u"20240515100200"_s, u"A"_s); // 10, also before that state begins
     const auto speedAt = [&](const QString &from, const QString &to) {
         return figures(u"20240515"_s + from + u"00"_s, u"20240515"_s + to + u"00"_s).performance;
     };

@@ -34,9 +34,7 @@ protected:
             u"tree"_s, u"version=2&company=0000000001&session=%1&%2"_s.arg(session, query)));
         return reply;
     }
-    static QString yesterday() {
-        return VarnekUtiCommon::DateToDayStamp(Regional::SafeNow().addDays(-1));
-    }
+    static QString yesterday() { return VarnekUtiCommon::DateToDayStamp(Regional::SafeNow().addDays(-1)); }
     static QStringList texts(const JsonBagPtr &data, const char *array) {
         QStringList list;
         const JsonBagPtr items = data->Item(array).toDocument();

@@ -69,8 +69,8 @@ QString truncateAll(const QString &tables) {
 class ScratchDatabase::KeptPlant {
 public:
     KeptPlant(TestServer &server, int days) : m_server(server), m_days(days), m_schema(newSchemaName()) {
-        server.run(u"CREATE DATABASE `%1`; USE `%1`; %2"_s.arg(
-            m_schema, readText(databaseScript(u"company.sql"_s))));
+        server.run(u"CREATE DATABASE `%1`; USE `%1`; %2"_s.arg(m_schema,
+                                                               readText(databaseScript(u"company.sql"_s))));
         m_findFullTables = fullTables(server, {m_schema});
     }
     const QString &schema() const { return m_schema; }

@@ -12,8 +12,7 @@ using namespace Qt::StringLiterals;
 
 UpdateServer::UpdateServer(Kind kind) {
     QDir(m_folder.path()).mkdir(u"files"_s);
-    QStringList arguments{projectFile(u"tests/support/updateServer.py"_s),
-                          m_folder.filePath(u"files"_s)};
+    QStringList arguments{projectFile(u"tests/support/updateServer.py"_s), m_folder.filePath(u"files"_s)};
     if (kind == Tls) {
         const QString key = m_folder.filePath(u"key.pem"_s);
         runProgram(u"openssl"_s,

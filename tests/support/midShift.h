@@ -1,5 +1,5 @@
-// In the first minute of a shift or a day there is nothing yet that most tests look for. So they, and all programs
-// that they start, live where it is half past ten in the morning now.
+// In the first minute of a shift or a day there is nothing yet that most tests look for. So they, and all
+// programs that they start, live where it is half past ten in the morning now.
 #pragma once
 #include <QByteArray>
 #include <ctime>

@@ -1,6 +1,6 @@
 // Holds texts.tsv together: a fault here is a text that some user would not understand or not see.
-#include "texts/TextSource.h"
 #include "tests/support/projectFile.h"
+#include "texts/TextSource.h"
 #include <QDirIterator>
 #include <QRegularExpression>
 #include <gtest/gtest.h>

@@ -12,11 +12,11 @@ static const Windows windows{
                                    form.ShowProgress();
                                    form.showStatus(u"Downloading file tarskZ9..."_s);
                                }),
-    window<updater::frmSplashExec>(
-        "updater.frmSplashExec",
-        [](updater::frmSplashExec &form) {
-            form.showStatus(u"Updating the Updater itself. Please wait 12 seconds..."_s);
-        }),
+    window<updater::frmSplashExec>("updater.frmSplashExec",
+                                   [](updater::frmSplashExec &form) {
+                                       form.showStatus(
+                                           u"Updating the Updater itself. Please wait 12 seconds..."_s);
+                                   }),
     window<restarter::frmAbout>("restarter.frmAbout", [](restarter::frmAbout &) {}),
     window<restarter::frmToolTip>("restarter.frmToolTip",
                                   [](restarter::frmToolTip &form) { form.showFace(true, {}); }),

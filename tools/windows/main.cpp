@@ -82,8 +82,7 @@ int main(int argc, char **argv) {
     // Persons have their own, and a window may read one again.
     const auto useLanguage = [&] {
         program().person.Lang = options.value(u"lang"_s);
-        if (program().language.texts.isEmpty() ||
-            program().language.CurrentLanguage != program().person.Lang)
+        if (program().language.texts.isEmpty() || program().language.CurrentLanguage != program().person.Lang)
             VarnekLan::LoadLanguageFile(u"Z9Lang_"_s + program().person.Lang);
     };
     useLanguage();

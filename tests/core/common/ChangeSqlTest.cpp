@@ -25,8 +25,12 @@ TEST_F(ChangeSqlTest, BuildsTheStatementOfEachOperation) {
     const struct {
         const char *operation, *values, *conditions, *expected;
     } cases[] = {
-        {"I", "A|2,5", "", "INSERT INTO z9test (`Id`,`Real1`,`Whole`,`Moment`,`Stamp`,`Money`) VALUES ('A',2.5,0,'','',(NULL))"},
-        {"IU", "O'Neil\\x", "", "REPLACE INTO z9test (`Id`,`Real1`,`Whole`,`Moment`,`Stamp`,`Money`) VALUES ('O''Neil\\\\x',0,0,'','',(NULL))"},
+        {"I", "A|2,5", "",
+         "INSERT INTO z9test (`Id`,`Real1`,`Whole`,`Moment`,`Stamp`,`Money`) VALUES "
+         "('A',2.5,0,'','',(NULL))"},
+        {"IU", "O'Neil\\x", "",
+         "REPLACE INTO z9test (`Id`,`Real1`,`Whole`,`Moment`,`Stamp`,`Money`) VALUES "
+         "('O''Neil\\\\x',0,0,'','',(NULL))"},
         {"UO", "stamp=a=b|WHOLE=7", "id=7",
          "UPDATE z9test SET z9test.Stamp='a=b',z9test.Whole=7 WHERE z9test.Id='7'"},
         {"DO", "", "Stamp(RG)20240101000000|Stamp(S1)M1",

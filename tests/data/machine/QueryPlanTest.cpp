@@ -10,9 +10,9 @@
 #include "data/record/Tstu.h"
 #include "data/record/activeProduction.h"
 #include "data/record/lastValue.h"
+#include "data/record/modIO.h"
 #include "data/record/periodRows.h"
 #include "data/record/timeUsageAt.h"
-#include "data/record/modIO.h"
 #include "tests/support/ScratchDatabase.h"
 
 using namespace Qt::StringLiterals;

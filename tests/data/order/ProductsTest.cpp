@@ -113,8 +113,9 @@ TEST_F(RelationsOfProductsTest, FindsScrapAndItsProduct) {
 // Only what differs is written, all or nothing: others may have changed the rest.
 TEST_F(RelationsOfProductsTest, SavesWhatDiffers) {
     const auto stored = [] {
-        return database().run(u"SELECT GROUP_CONCAT(IO,Id_Prod2,' ',Qt ORDER BY IO,Id_Prod2) FROM z9prpr "
-                              "WHERE Id_Prod1='A1'"_s)
+        return database()
+            .run(u"SELECT GROUP_CONCAT(IO,Id_Prod2,' ',Qt ORDER BY IO,Id_Prod2) FROM z9prpr "
+                 "WHERE Id_Prod1='A1'"_s)
             .trimmed();
     };
     const auto inputs = Prpr::Load(u"A1"_s, Prpr::Input);

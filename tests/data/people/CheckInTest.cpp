@@ -107,10 +107,11 @@ TEST_F(CheckInTest, WhoIsEnteredInAPastShiftIsNotThereToday) {
         return Tspe().ProcessActPersons(u"M2"_s, u"202405"_s + dayAndHour);
     };
     const auto correct = [](const QStringList &gone, const QString &comes, const QString &hour) {
-        modMain::CrewChanges changes{.machines = {{.machine = u"M2"_s, .gone = gone, .placed = {{comes}, {1}}}},
-                                     .stamp = u"20240506"_s + hour + u"0000"_s,
-                                     .person = u"C"_s,
-                                     .team = u"BLU"_s};
+        modMain::CrewChanges changes{
+            .machines = {{.machine = u"M2"_s, .gone = gone, .placed = {{comes}, {1}}}},
+            .stamp = u"20240506"_s + hour + u"0000"_s,
+            .person = u"C"_s,
+            .team = u"BLU"_s};
         QString error;
         EXPECT_TRUE(modMain::ChangeCrews(changes, error)) << error.toStdString();
     };

@@ -90,8 +90,8 @@ TEST_F(ShifTest, OvertimeHasAPeriodOfItsOwn) {
 TEST_F(ShifTest, OvertimeInAFreeShiftHasItsHours) {
     addShifts({u"E 06:00 14:00"_s, u"L 14:00 22:00"_s, u"N 22:00 06:00"_s});
     database().run(u"INSERT INTO z9shie (Id_Shift,DateMach) VALUES ('L','20240505'),('N','20240505')"_s);
-    for (const auto &[now, period] : {std::pair{"20240505153000", "5.14:00 5.22:00"},
-                                      {"20240506021000", "5.22:00 6.06:00"}}) {
+    for (const auto &[now, period] :
+         {std::pair{"20240505153000", "5.14:00 5.22:00"}, {"20240506021000", "5.22:00 6.06:00"}}) {
         const Shif::Period found =
             Shif::PeriodAt(u"M1"_s, VarnekUtiCommon::StampToDate(QString::fromLatin1(now)));
         EXPECT_EQ((found.start.toString(u"d.hh:mm"_s) + found.end.toString(u" d.hh:mm"_s)).toStdString(),
