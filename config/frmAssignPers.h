@@ -79,7 +79,7 @@ private:
     bool datesAgree();
     bool checkEnd(const QString &begin);
     bool CheckAreaAssignable(const QString &person, const QString &area) const;
-    bool mayHaveSeveral(const QString &person) const; // else the user is told
+    bool mayHaveSeveral(const QString &person) const;
     bool goesElsewhere(const QString &place) const;
     void insert();
     void remove();

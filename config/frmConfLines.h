@@ -53,7 +53,7 @@ private:
     QHash<QString, QStringList> areasBelow(const Area *former) const; // by the one above, in capitals
     bool checkRepresentative(Area &typed, const Area *former) const;
     static void takeFormula(Area &typed, const Area *before);
-    bool tellAreasAbove(const Area &area) const; // and the user is told
+    bool tellAreasAbove(const Area &area) const;
 
     ui::Label *lblCod = nullptr;
     ui::TextBox *txtId = nullptr;

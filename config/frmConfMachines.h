@@ -55,7 +55,7 @@ private:
     bool checkNextMachines(Machine &typed) const;
     QString referencesTo(const Machine &machine) const;   // throws when nobody knows
     bool CheckMachineInUse(const Machine &machine) const; // and the user is told
-    bool tellRecorded(const Machine &machine) const;      // the same
+    bool tellRecorded(const Machine &machine) const;
 
     // --- What is linked with the chosen machine (frmConfMachines_links.cpp)
     void saveAssignment(modMain::AssignedTo kind, const modMain::Choice &holders);

@@ -55,7 +55,7 @@ private:
     static bool isReserved(const QString &product);
     bool checkTexts(const Product &typed, const Product *former) const;
     bool mayChangeType(const Product &former) const;
-    bool tellNeeded(const QString &product) const; // and the user is told
+    bool tellNeeded(const QString &product) const;
     // What uses products, in words. Throws when the database doesn't answer.
     QString whatNeeds(const QString &product) const;
 

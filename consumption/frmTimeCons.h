@@ -51,8 +51,8 @@ private:
     void connectEntry();
     void clearEntry();
     bool followTyped(const ui::TextBox *time);
-    bool mayBeQuantity(const Consumption &entry);              // false after telling
-    bool mayStandAt(const QString &stamp, bool isEnd = false); // the same
+    bool mayBeQuantity(const Consumption &entry);
+    bool mayStandAt(const QString &stamp, bool isEnd = false);
     void insertEntry();
     void insert(Consumption entry);
     void insertNow();

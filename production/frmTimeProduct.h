@@ -199,8 +199,7 @@ private:
     // quantities: those of the entries. complete: false when it may not be recorded after all.
     Inserted record(const ProductionRequest &request, const QStringList &quantities,
                     const std::function<bool(PreparedProduction &)> &complete, bool automatic = false);
-    bool mayInsert(bool isTyped,
-                   const QStringList &quantities) const; // or the person doesn't want to insert them
+    bool mayInsert(bool isTyped, const QStringList &quantities) const;
     bool findOrder(const QString &stamp, bool standsForOthers, sche &order);
     void insertFromEntries();
     bool isGrouper(const QString &stamp) const;
@@ -217,11 +216,10 @@ private:
     bool mayModify(const QList<ListedProduction> &records, const QString &stamp, RecordRights &rights);
     void modifyOne(const ListedProduction &record, const QString &stamp, RecordRights &rights);
     bool mayStandAt(const QString &stamp, const Tspr &record); // also for the order of the entries
-    bool tellLostOrder() const;                                // and the person was told
+    bool tellLostOrder() const;
     void followChange(const ChangedProduction &change, const QString &standard, bool fieldsChanged);
     std::optional<ChangedFields> ChangeOrderFields(const ListedProduction &record, const QString &timeUsage,
                                                    const QString &stamp, bool isEmpty, bool &hasLeft);
-    // Or the person says that they needn't.
     bool mayCountForOrder(const QString &orderId, const QString &stamp);
     // Without a new order they keep theirs.
     bool mayCountForOrders(QList<ListedProduction> records, const std::optional<QString> &newOrder);

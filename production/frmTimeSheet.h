@@ -120,7 +120,7 @@ private:
     void ResetEntryFields();
     void ResetEntryTimes();
     QString latestEnd() const;
-    bool mayUseState(); // or the person was told
+    bool mayUseState();
     QString EntryStartStamp() const;
 
     // --- Choosing a state (frmTimeSheet_choice.cpp)

@@ -138,8 +138,8 @@ private:
     bool confirmOrderId();
     PlannedOrder enteredOrder() const;
     QStringList estimateBasis() const;
-    static void forgetWork(sche &order);         // of the one that a new order is made from
-    bool mayHaveWorked(const sche &order) const; // else the person was told
+    static void forgetWork(sche &order); // of the one that a new order is made from
+    bool mayHaveWorked(const sche &order) const;
     bool insertOrder();
     bool SaveOrderChanges(const QString &route);
     bool ConfirmRoute(bool &explode);

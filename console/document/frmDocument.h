@@ -62,7 +62,7 @@ public:
     void MarkChanged();
     void MarkUnchanged();
     bool isChanged() const { return m_isChanged; }
-    bool mayLoseChanges(); // asks
+    bool mayLoseChanges();
     SettingsPages &settingsPages() const { return *m_settings; }
 
     // In the main window, where it stays when the document is closed.

@@ -52,7 +52,7 @@ private:
     void connectControls();
     void fill();
     Visi entered() const;
-    bool mayAccept(); // else the user is told
+    bool mayAccept();
     void lockProcessSize(bool on);
     void openPreview();
     void closePreview();
