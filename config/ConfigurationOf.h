@@ -513,19 +513,19 @@ private:
         const int row = positionOf(change.now.Id, m_records);
         const int stored = positionOf(change.former.Id, m_stored);
         const auto there = present.constFind(change.former.Id.toUpper());
-        const auto isWanted = [&](const char *question) {
+        const auto mayOverrule = [&](const char *question) {
             return VarnekLan::ShowMessage(QLatin1StringView(question), nameOf(change.former)) ==
                    VarnekLan::Yes;
         };
         if (there == present.constEnd()) {
             m_stored.removeAt(stored); // a new record, if it is to come back
-            if (hasOnlyMoved(change) || !isWanted("DeletedMeanwhile"))
+            if (hasOnlyMoved(change) || !mayOverrule("DeletedMeanwhile"))
                 m_records.removeAt(row);
             else if constexpr (isRenamable)
                 m_records[row].storedId.clear();
             return;
         }
-        const bool overwrites = isContradicted(change, *there) && isWanted("ChangedMeanwhile");
+        const bool overwrites = isContradicted(change, *there) && mayOverrule("ChangedMeanwhile");
         record::forEachColumn<Record>([&](const auto &column) {
             if (!isOverwritten(column.name))
                 return;

@@ -166,8 +166,8 @@ void ConfigurationWindow::ShowIt(ui::Form *returnTo) {
 }
 
 bool ConfigurationWindow::save() {
-    const auto isWanted = [](const QString &key) { return VarnekLan::ShowMessage(key) == VarnekLan::Yes; };
-    return std::ranges::all_of(saveQuestions(), isWanted) && saveWithoutQuestion();
+    const auto maySave = [](const QString &key) { return VarnekLan::ShowMessage(key) == VarnekLan::Yes; };
+    return std::ranges::all_of(saveQuestions(), maySave) && saveWithoutQuestion();
 }
 
 bool ConfigurationWindow::saveWithoutQuestion() {

@@ -198,7 +198,7 @@ bool frmConfRouteSteps::CheckStepExists(const Rous &typed) {
 bool frmConfRouteSteps::CheckSteps() const {
     int previous = 0;
     float sum = 0;
-    const auto isShared = [&] {
+    const auto mayShare = [&] {
         constexpr float whole = 100;
         constexpr float rounding = 0.005F;
         return previous <= 0 || std::abs(sum - whole) < rounding ||
@@ -211,14 +211,14 @@ bool frmConfRouteSteps::CheckSteps() const {
             return false;
         }
         if (step.Step != previous) {
-            if (!isShared())
+            if (!mayShare())
                 return false;
             sum = 0;
         }
         sum += step.Workload;
         previous = step.Step;
     }
-    return isShared();
+    return mayShare();
 }
 
 // An order's steps are written anew. Those of the route, or of an order that keeps its own until the plan is

@@ -192,7 +192,7 @@ bool CheckProdLimits(const ProductionPlace &place, double total, const std::func
     if (options.LimitProd == 0)
         return true;
     // A supervisor decides, others are told.
-    const auto isRefused = [&](const QString &key, double percent) {
+    const auto tellLimit = [&](const QString &key, double percent) {
         const QString limit = localform::numberText(percent, 7);
         const QString shownGoal = VarnekUtiCommon::FieldToText(goal);
         if (isSupervisor)
@@ -202,10 +202,10 @@ bool CheckProdLimits(const ProductionPlace &place, double total, const std::func
     };
     const auto part = [](double percent) { return double(float(percent)) / 100; };
     if (options.LimitProdAbove != 0 && total > goal * (part(options.LimitProdAbove) + 1) &&
-        isRefused(u"LimitProdAbove"_s, options.LimitProdAbove))
+        tellLimit(u"LimitProdAbove"_s, options.LimitProdAbove))
         return false;
     return options.LimitProdBelow == 0 || total > goal * (1 - part(options.LimitProdBelow)) ||
-           !isRefused(u"LimitProdBelow"_s, options.LimitProdBelow);
+           !tellLimit(u"LimitProdBelow"_s, options.LimitProdBelow);
 }
 
 // Scrap is often entered before the good pieces.
@@ -286,7 +286,7 @@ bool MayBeQuantity(const ProductionPlace &place, const Tspr &made) {
     constexpr int tenDays = 10 * 24 * 3600;
     const QString &product = made.Id_Prod;
     const double quantity = made.Qt;
-    const auto isMeant = [&](const QString &key, double first, double second) {
+    const auto mayBeMeant = [&](const QString &key, double first, double second) {
         const bool inPercent =
             modMain::GetFieldValueById(product, u"Prod"_s, u"Id"_s, u"InPct"_s).toInt() != 0;
         return VarnekLan::ShowMessage(key, modCommon::FormatNumberText(first, inPercent),
@@ -297,7 +297,7 @@ bool MayBeQuantity(const ProductionPlace &place, const Tspr &made) {
         const QString now = VarnekUtiCommon::GetNowStamp();
         const double possible = modTargetCommon::GetTargetQuantity(
             {place.machine.Id, TimeUsageForStandards(place.machine.Id, now), product, now}, tenDays);
-        return quantity <= possible || isMeant(u"ProdMoreThanPossible"_s, quantity, 0);
+        return quantity <= possible || mayBeMeant(u"ProdMoreThanPossible"_s, quantity, 0);
     }
     if (quantity >= 0) {
         if (!mayBeFraction(made))
@@ -305,14 +305,14 @@ bool MayBeQuantity(const ProductionPlace &place, const Tspr &made) {
         if (modMain::GetProdType(product) == modMain::GoodProduct)
             return mayBeSince(place, made);
         const double target = quantity == 0 ? 0 : targetForBad(made);
-        return target == 0 || quantity <= target || isMeant(u"BadMoreThanOrder"_s, target, quantity);
+        return target == 0 || quantity <= target || mayBeMeant(u"BadMoreThanOrder"_s, target, quantity);
     }
     const QString ofProduct =
         machineRange(place.machine.Id, place.from, place.to) + u" AND Id_Prod="_s + sqlText(product);
     double others = 0;
     for (const Tspr &one : record::load<Tspr>({.table = u"TSPR"_s, .where = ofProduct}))
         others += one.Id == made.Id ? 0 : one.Qt;
-    return others + quantity >= 0 || isMeant(u"ProdLessThanNothing"_s, others, -quantity);
+    return others + quantity >= 0 || mayBeMeant(u"ProdLessThanNothing"_s, others, -quantity);
 }
 
 // --- Linked machines
