@@ -258,6 +258,20 @@ std::optional<MaterialLists> materialsOfBadPieces(const Pieces &made) {
     const auto isOther = [&](const Row &input) {
         return input.IORecord.Id_Prod.compare(good.Id_Prod, Qt::CaseInsensitive) != 0;
     };
+    // Orders that were started together are made as one product: it is of what came out for its own.
+    if (!made.orderId.isEmpty() && std::ranges::all_of(materials->inputs, isOther)) {
+        const QList<tsio> output = record::load<tsio>(
+            {.table = u"TSIO"_s,
+             .where =
+                 u"IO<>%1 AND Id2=%2 AND Id_Prod IN (SELECT Id_Prod FROM z9sche WHERE OrderId=%3)"_s.arg(
+                     QString::number(tsio::Input), sqlText(good.Id), sqlText(made.orderId)),
+             .orderBy = u"Id DESC"_s,
+             .limit = 1});
+        if (!wasAnswered())
+            return {};
+        if (!output.isEmpty())
+            good = {.Id = output.first().Id, .Id_Prod = output.first().Id_Prod};
+    }
     const orderOfPieces::Pieces bad{made.machine, false, made.product, made.stamp};
     if (!good.Id_Prod.isEmpty() && std::ranges::all_of(materials->inputs, isOther) &&
         orderOfPieces::isBadOf(good.Id_Prod, bad)) // without a link: the pieces themselves

@@ -342,6 +342,13 @@ TEST_F(UsedMaterialsTest, ScrapTakesGoodPieces) {
     after.Id_Prod = u"TORN"_s; // and it is another kind
     EXPECT_TRUE(runInTransaction([&] { return modIO::CorrectMaterials(another, after); }));
     EXPECT_EQ(used(after), u"PEN 4"_s);
+    database().run( // orders that were started together
+        u"INSERT INTO z9prod (Id,ProdType,`Group`) VALUES ('SET',0,1);"
+        "INSERT INTO z9prpr (Id_Prod1,IO,Id_Prod2,Qt) VALUES ('SET',2,'CAP',1),('SET',2,'PEN',1);"
+        "INSERT INTO z9sche (Id,OrderId,Id_Prod) VALUES ('C','C-30','CAP'),('P','P-30','PEN')"_s);
+    record(u"SET"_s, 10);
+    EXPECT_EQ(used(record(u"BAD"_s, 2, u"C-30"_s)), u"CAP 2"_s);
+    EXPECT_EQ(used(record(u"BAD"_s, 3, u"P-30"_s)), u"PEN 3"_s);
     record(u"INK"_s, 10); // has no scrap of its own
     EXPECT_EQ(used(record(u"BAD"_s, 0.0004)), u"INK 0.0004"_s);
 }
