@@ -2,6 +2,7 @@
 #include "app/frmEnterNumber.h"
 #include "core/lang/MessageWindow.h"
 #include "core/lang/VarnekLan.h"
+#include "core/lang/confirmDeletion.h"
 #include "core/system/ProgramState.h"
 #include "core/system/ScopeGuard.h"
 #include "data/order/Scst.h"
@@ -112,13 +113,14 @@ void frmSchedule::release() {
 
 void frmSchedule::releaseTo(int status) {
     std::optional<int> answer; // of who asks for it: the first one holds for all
+    QStringList running;
     for (const QString &id : m_orders.markedOrders()) {
         const int row = m_orders.rowOf(id);
         const sche &order = m_orders.order(row);
         if (order.Status == status)
             continue;
         if (status == Scst::Working || order.Status == Scst::Working) {
-            VarnekLan::ShowMessage(u"WorkOrdersCannotStartOrStop"_s, order.OrderId);
+            running << order.OrderId;
             continue;
         }
         if (!modMain::UserHasLineRole(Pers::SchedulesAreas, order.Id_Line)) {
@@ -133,6 +135,9 @@ void frmSchedule::releaseTo(int status) {
             promiseEnd(changed);
         });
     }
+    if (!running.isEmpty()) // once, also for who releases the whole plan
+        VarnekLan::ShowMessage(u"WorkOrdersCannotStartOrStop"_s,
+                               VarnekLan::FirstNames(running).replace(u'\n', u", "_s));
 }
 
 // False: the person has had enough.

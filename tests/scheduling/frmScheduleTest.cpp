@@ -371,6 +371,20 @@ TEST_F(PlanTest, ReleasesOrdersOrAsksWhoMay) {
     EXPECT_TRUE(messages.texts.last().contains(u"L1"_s)) << messages.texts.last().toStdString();
 }
 
+TEST_F(PlanTest, WhoeverReleasesAllHearsOnceWhatIsRunning) {
+    database().run(u"UPDATE z9sche SET Status=2 WHERE Id<>'O1'"_s);
+    form.ShowIt({.line = u"L1"_s});
+    search();
+    hand::key(grid(), Qt::Key_Home);
+    for (int i = 0; i < 2; ++i)
+        hand::key(grid(), Qt::Key_Down, Qt::ShiftModifier);
+    willType({Scst::StatusText(Scst::Scheduled)});
+    press(u"cmdRelease"_s);
+    EXPECT_EQ(column(sche::ColStatus), u"1 2 2"_s);
+    EXPECT_EQ(messages.texts.size(), 1) << messages.texts.join(u'|').toStdString();
+    EXPECT_EQ(messages.texts.filter(u"B-10, C-10"_s).size(), 1);
+}
+
 TEST_F(PlanTest, LeadsFromTheTreeToTheOrdersOfAMachine) {
     form.ShowIt({});
     auto &tree = hand::control<ui::Tree>(form, u"treMain"_s);
