@@ -32,7 +32,7 @@ protected:
         rows(u"REPLACE INTO z9conf VALUES ('CENTRAL','RealTimeDays','1')"_s);
         settings().read();
         localform::setDecimalSymbol(u","_s);
-        program().options->ERPMessages = 0xFF;
+        program().options->ERPMessages = 0xFF ^ 1 << modInterfaceClient::TimeUsagePerformance;
         program().options->ERPIgnoreErrors = true;
         program().link.Integration = 1;
         program().link.IntegrationURL = erp.address();
