@@ -61,6 +61,7 @@ static QString whyLocked(const sche &order, const QString &orderId) {
 }
 
 bool frmSchedule::FileImport::take(const QString &text, const QString &place, QStringList &faults) {
+    const Answers answers;
     QString fault;
     auto row = m_reader.read(text, fault);
     if (!row) {
@@ -90,6 +91,7 @@ bool frmSchedule::FileImport::take(const QString &text, const QString &place, QS
         if ((isLater || f.m_pending.order(replaced->Id)) && !isAsImported(*replaced))
             m_undone << orderId;
     }
+    answers.require(); // else an order might lose its cycle
     if (!import(*row, replaced))
         return false;
     const sche &imported = row->planned.order;
@@ -296,7 +298,6 @@ void frmSchedule::FileImport::followMachine(ImportedOrder &row) const {
         LiMa::MachineBelongsToLine(true, order.Id_Mach(), order.Id_Line))
         return;
     const QString line = hasMoved ? LiMa::MachineGetLines(order.Id_Mach()).value(0) : original.Id_Line;
-    requireAnswer();
     if (line.isEmpty())
         return;
     order.Id_Line = line;
@@ -323,6 +324,7 @@ static void takeUntold(const sche &former, ImportedOrder &row) {
     sche &order = row.planned.order;
     if (row.untold.isEmpty())
         return;
+    const Answers answers;
     if (row.untold.contains("Id_Mach") && !former.Id_Mach().isEmpty()) {
         order.MachDate = former.Id_Mach() + order.PlannedDate();
         order.Id_Line = former.Id_Line;
@@ -333,6 +335,7 @@ static void takeUntold(const sche &former, ImportedOrder &row) {
         takeCycle(order);
     order.setPlannedDate(orderChanges::withSeconds(order.PlannedDate(), former.PlannedDate()));
     modGUI_Uti::ComputeScheduleTimes(order);
+    answers.require();
 }
 
 // The cycle in the list is that of the former machine and product, unless somebody has changed it, too.

@@ -2,6 +2,7 @@
 #include "app/frmEnterNumber.h"
 #include "comm/CommPort.h"
 #include "core/common/Regional.h"
+#include "core/db/requireAnswer.h"
 #include "core/lang/VarnekLan.h"
 #include "core/system/ProgramState.h"
 #include "core/system/RunTimeError.h"
@@ -98,10 +99,12 @@ std::optional<CommonValues> commonValues(const QString &line, const Pers &person
 
 // How long the machine takes for a piece, and the state in which it makes them.
 void setMachineValues(sche &order, const QString &machine, const Pers &person) {
+    const Answers answers;
     const modMain::Cycle cycle = modMain::CycleOf(machine, order.Id_Prod, {});
     order.CycleT = cycle.time;
     order.CycleQ = cycle.quantity;
     order.Id_TU = person.Id_TU_Default_Based_On_Pers_Id_Proc(machine, person.Id_Proc);
+    answers.require();
 }
 
 } // namespace

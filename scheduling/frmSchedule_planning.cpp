@@ -158,6 +158,7 @@ QList<sche::Row> frmSchedule::rowsBehind() const {
 
 // First what has a place already.
 QList<AutoPlanner::Task> frmSchedule::tasksToPlan(bool keepMachines, QList<sche::Row> &rows) const {
+    const Answers answers;
     QList<AutoPlanner::Task> tasks;
     const QList<int> drafts = rowsToPlan();
     for (const sche::Row &row : rowsBehind()) {
@@ -190,6 +191,7 @@ QList<AutoPlanner::Task> frmSchedule::tasksToPlan(bool keepMachines, QList<sche:
         tasks << task;
     }
     findPredecessors(tasks, rows);
+    answers.require();
     return tasks;
 }
 
@@ -414,22 +416,30 @@ bool frmSchedule::improve(AutoPlanner &planner, qint64 usedMilliseconds) {
 QStringList frmSchedule::ApplyPlanPossibility(const QList<AutoPlanner::Task> &tasks,
                                               const QList<sche::Row> &rows,
                                               const AutoPlanner::Possibility &plan) {
+    const auto stays = [&](qsizetype task) { return tasks[task].present.start == plan.tasks[task].start; };
+    const Answers answers; // all orders move, or none
+    QList<sche> orders;
+    for (qsizetype i = 0; i < tasks.size(); ++i) {
+        const AutoPlanner::Placed &placed = plan.tasks[i];
+        sche &order = orders.emplaceBack(rows[i].order);
+        if (stays(i))
+            continue;
+        if (order.Id_Mach().compare(placed.machine, Qt::CaseInsensitive) != 0)
+            moveToMachine(order, placed.machine, stampOf(placed.start));
+        planAt(order, stampOf(placed.start), stampOf(placed.end));
+    }
+    answers.require();
     QStringList moved;
     g2aGantt1->beginUpdate();
     for (qsizetype i = 0; i < tasks.size(); ++i) {
-        const AutoPlanner::Placed &placed = plan.tasks[i];
-        if (tasks[i].present.start == placed.start)
+        if (stays(i))
             continue;
         if (m_orders.rowOf(tasks[i].order) < 0) { // the planner sees what he changes
             const ScopedValue several(m_isImporting, true);
             insertRow({.order = rows[i].order, .texts = rows[i].texts});
         }
-        changeRow(tasks[i].order, [&](sche &order) {
-            if (order.Id_Mach().compare(placed.machine, Qt::CaseInsensitive) != 0)
-                moveToMachine(order, placed.machine, stampOf(placed.start));
-            planAt(order, stampOf(placed.start), stampOf(placed.end));
-            moved << order.OrderId;
-        });
+        if (changeRow(tasks[i].order, [&](sche &order) { order = orders[i]; }))
+            moved << orders[i].OrderId;
     }
     g2aGantt1->endUpdate();
     m_orders.fitColumns();

@@ -567,6 +567,18 @@ TEST_F(OrderFilesTest, AnOrderFollowsItsNewMachineToItsArea) {
         << messages.texts.join(u'|').toStdString();
 }
 
+// Its cycle there might be another one.
+TEST_F(OrderFilesTest, NoOrderFollowsItsMachineWhileTheDatabaseIsSilent) {
+    exportPlan();
+    changeFile([](QString &text) { text.replace(u"\"M1\""_s, u"\"M10\""_s); });
+    database().run(u"RENAME TABLE z9mtp2 TO away"_s);
+    importPlan();
+    database().run(u"RENAME TABLE away TO z9mtp2"_s);
+    EXPECT_EQ(database().run(u"SELECT LEFT(MachDate,3),CycleT FROM z9sche WHERE Id='a'"_s),
+              u"M12\t0.0004\n"_s);
+    EXPECT_TRUE(messages.texts.last().endsWith(VarnekLan::TranslateText(u"DatabaseAway"_s)));
+}
+
 TEST_F(OrderFilesTest, ASetUpTimeThatNobodyUnderstandsIsNamedAndChangesNone) {
     exportPlan();
     changeFile([](QString &text) { text.replace(u";0:01:30;"_s, u";20 min;"_s); });

@@ -147,6 +147,21 @@ TEST_F(PlanTest, WhatWaitsMovesAlsoWhereTheListDoesNotShowIt) {
     EXPECT_EQ(read(u"O4"_s).MachDate, u"M1020240506121640"_s);
 }
 
+// Not even the standards are known, and nobody has seen the plan that was to be.
+TEST_F(PlanTest, NothingIsPlannedWhileTheDatabaseIsSilent) {
+    form.ShowIt({.line = u"L1"_s});
+    search();
+    select(0);
+    const QString before = column(sche::ColMachDate);
+    database().run(u"RENAME TABLE z9mtp2 TO away"_s);
+    willType({u"06/05/2024 08:00:00"_s, u"50"_s, u"0"_s});
+    press(u"cmdReschedule"_s);
+    database().run(u"RENAME TABLE away TO z9mtp2"_s);
+    EXPECT_EQ(column(sche::ColMachDate), before);
+    EXPECT_FALSE(canApply());
+    EXPECT_TRUE(messages.texts.last().endsWith(VarnekLan::TranslateText(u"DatabaseAway"_s)));
+}
+
 // It plans only drafts, and names what it leaves out and what it moves besides.
 TEST_F(PlanTest, SaysWhatItDoesWithScheduledOrders) {
     database().run(u"INSERT INTO z9scsc (Id_Sche,Id_Pred,Type) VALUES ('O2','O1',1);"
