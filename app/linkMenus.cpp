@@ -4,6 +4,7 @@
 #include "app/frmMain.h"
 #include "app/frmMessage.h"
 #include "app/openLink.h"
+#include "core/common/ChangeRecord.h"
 #include "core/common/Regional.h"
 #include "core/common/modCommon.h"
 #include "core/lang/VarnekLan.h"
@@ -33,7 +34,8 @@ Options linkOptions(const QString &links, int icon) {
         return options;
     for (const QString &item : links.split(u',', Qt::SkipEmptyParts)) {
         if (const auto link = modCommon::SplitKeyValue(item))
-            options.append({link->first, link->second, icon});
+            options.append({ChangeRecord::percentDecoded(link->first),
+                            ChangeRecord::percentDecoded(link->second), icon});
     }
     return options;
 }

@@ -12,6 +12,10 @@ namespace {
 // Tab and bar part the fields of a record, "~" and "#" the frames that carry it.
 constexpr QStringView separators = u"\t|~#";
 
+QString percentCode(QChar c) {
+    return u'%' + QString::number(c.unicode(), 16).toUpper().rightJustified(2, u'0');
+}
+
 template <typename Number>
 QString shortest(Number number) {
     return std::isfinite(number) ? QString::fromLatin1(plainDigits(number)) : u"0"_s;
@@ -49,11 +53,18 @@ QString ChangeRecord::percentEncoded(const QString &text) {
     QString encoded;
     for (const QChar c : text) {
         if (separators.contains(c) || c == u'\r' || c == u'\n')
-            encoded += u'%' + QString::number(c.unicode(), 16).toUpper().rightJustified(2, u'0');
+            encoded += percentCode(c);
         else if (!c.isNull()) // would end the record for whoever reads it
             encoded += c;
     }
     return encoded;
+}
+
+// Line ends stay encoded: mails need them so.
+QString ChangeRecord::percentDecoded(QString address) {
+    for (const QChar c : separators)
+        address.replace(percentCode(c), QString(c));
+    return address;
 }
 
 QString ChangeRecord::checkedKey(const QString &id) {

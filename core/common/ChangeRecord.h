@@ -73,6 +73,7 @@ public:
     static QString withBlanks(QString text);      // in place of separators and what is no character
     static QString withApostrophes(QString text); // what people write freely: a straight one can't travel
     static QString percentEncoded(const QString &address);
+    static QString percentDecoded(QString address); // as it was typed
 
 private:
     ChangeRecord(const QString &table, const QString &operation) : m_table(table), m_operation(operation) {}

@@ -1,5 +1,6 @@
 #include "app/linkMenus.h"
 #include "app/frmMessage.h"
+#include "core/common/ChangeRecord.h"
 #include "core/ui/modTooltips.h"
 #include "data/machine/Devi.h"
 #include "platform/process.h"
@@ -51,6 +52,22 @@ TEST_F(LinkMenusTest, FillsTheIdsIntoTheLink) {
     modMain::ShowURLs(links, ids, &owner);
     choose(1);
     EXPECT_EQ(opened, u"http://m/M%201/P%2F1"_s);
+}
+
+// Stored links have the characters encoded that no change record can carry.
+TEST_F(LinkMenusTest, OpensWhatWasTypedAlsoWithSeparators) {
+    const QTemporaryDir folder;
+    const QString drawing = folder.filePath(u"Plan#1~b.pdf"_s);
+    ASSERT_TRUE(QFile(drawing).open(QIODevice::WriteOnly));
+    const QString links =
+        ChangeRecord::percentEncoded(drawing + u"=Plan #1,http://erp/#order-(Id)=Order"_s);
+    modMain::ShowURLs(links, {u"7#"_s, {}, {}}, &owner);
+    EXPECT_EQ(options(), QStringList({u"Plan #1"_s, u"Order"_s}));
+    choose(0);
+    EXPECT_EQ(opened, drawing);
+    modMain::ShowURLs(links, {u"7#"_s, {}, {}}, &owner);
+    choose(1);
+    EXPECT_EQ(opened, u"http://erp/#order-7%23"_s);
 }
 
 // An id can't add arguments, nor commands.
