@@ -198,14 +198,20 @@ bool mayBook(const QList<OrderPeriod> &periods, const QString &orderId) {
 // Also what the ERP system is still to hear.
 static void settleWithErp(const OrderPeriod &period, const Made &made, const QString &orderId,
                           const QString &product, double quantity) {
-    if (!made.syncId.isEmpty() || erpLedger::lastTold(u"TSPR"_s, made.id))
-        erpLedger::settle(newPerformance(modInterfaceClient::StockProduction{.production = made.id,
-                                                                             .machine = period.machine,
-                                                                             .product = product,
-                                                                             .orderId = orderId,
-                                                                             .start = made.stamp,
-                                                                             .end = made.stamp,
-                                                                             .newQuantity = quantity}));
+    if (!made.syncId.isEmpty() || erpLedger::lastTold(u"TSPR"_s, made.id)) {
+        modInterfaceClient::StockProduction report{.production = made.id,
+                                                   .machine = period.machine,
+                                                   .product = made.product,
+                                                   .orderId = made.orderId,
+                                                   .start = made.stamp,
+                                                   .end = made.stamp,
+                                                   .newQuantity = made.quantity};
+        erpLedger::noteReported(newPerformance(report), made.syncId);
+        report.product = product;
+        report.orderId = orderId;
+        report.newQuantity = quantity;
+        erpLedger::settle(newPerformance(report));
+    }
     modIO::SettleMovements({.Id = made.id, .PN = orderId});
 }
 

@@ -198,12 +198,12 @@ std::optional<Asked> begin(const QString &link, const QString &syncId,
     const QList<ErpL> entries = entriesOf(link);
     if (!wasAnswered())
         return {};
-    const bool wasReported = !syncId.isEmpty() && !syncId.startsWith(u'*');
-    auto held = wasReported ? std::ranges::find(entries, syncId, &ErpL::Id_Sync) : entries.end();
+    auto held = isReported(syncId) ? std::ranges::find(entries, syncId, &ErpL::Id_Sync) : entries.end();
     if (held == entries.end() || held->State == ErpL::TakenBack) // the record could not get the present id
         held = std::ranges::find(entries, quint8(ErpL::Held), &ErpL::State);
     if (held == entries.end()) {
-        const QString id = wasReported && entries.isEmpty() ? syncId : QString(); // before there was a ledger
+        const QString id =
+            isReported(syncId) && entries.isEmpty() ? syncId : QString(); // before there was a ledger
         Asked asked{plant(), id};
         asked.entry = noteAsked(asked.report, id);
         return asked.entry.isEmpty() ? std::nullopt : std::optional(asked);
@@ -251,7 +251,13 @@ bool noteHeld(const Performance &report, const QString &syncId) {
     return former.isEmpty() ? replace() : runInTransaction(replace);
 }
 
+bool isReported(const QString &syncId) {
+    return !syncId.isEmpty() && !syncId.startsWith(u'*');
+}
+
 void noteReported(const Performance &report, const QString &syncId) {
+    if (!isReported(syncId) || !isSwitchedOn(modInterfaceClient::StockPerformance))
+        return;
     const QString link = linkOf(report);
     if (entriesOf(link).isEmpty() && wasAnswered())
         add(link, ErpL::Held, syncId, packed(report));

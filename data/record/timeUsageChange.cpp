@@ -147,20 +147,18 @@ void SettleTimeUsage(const QString &id) {
 }
 
 void timeLine::noteReported(const Tstu &period, const std::optional<QString> &orderId) {
-    const bool wasReported = !period.Id_Sync.isEmpty() && !period.Id_Sync.startsWith(u'*');
-    // Where nothing is taken back, old ids mean nothing any more.
-    if (wasReported && modInterfaceClient::isSwitchedOn(modInterfaceClient::StockPerformance)) {
-        erpLedger::noteReported(
-            {.machine = period.Id_Process(),
-             .orderId = orderId ? *orderId : orderNumberAt(period.Id_Process(), period.StartTime()),
-             .timeUsage = period.Id,
-             .quantity = double(period.Secs),
-             .unit = u"SEC"_s,
-             .start = period.StartTime(),
-             .end = period.EndTime,
-             .timeUsageClass = erpClass(period.Id_TU)},
-            period.Id_Sync);
-    }
+    if (!erpLedger::isReported(period.Id_Sync))
+        return;
+    erpLedger::noteReported(
+        {.machine = period.Id_Process(),
+         .orderId = orderId ? *orderId : orderNumberAt(period.Id_Process(), period.StartTime()),
+         .timeUsage = period.Id,
+         .quantity = double(period.Secs),
+         .unit = u"SEC"_s,
+         .start = period.StartTime(),
+         .end = period.EndTime,
+         .timeUsageClass = erpClass(period.Id_TU)},
+        period.Id_Sync);
 }
 
 void timeLine::settleGone(const Tstu &period) {

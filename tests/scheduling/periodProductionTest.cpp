@@ -1,6 +1,9 @@
 #include "scheduling/periodProduction.h"
 #include "core/db/runInTransaction.h"
+#include "core/system/OptionState.h"
+#include "data/record/erpLedger.h"
 #include "tests/app/ProgramTest.h"
+#include "tests/support/ErpAccounts.h"
 #include "tests/support/WaitingMessages.h"
 
 using namespace Qt::StringLiterals;
@@ -106,4 +109,24 @@ TEST_F(PeriodProductionTest, BooksNothingThatItCannotCount) {
     EXPECT_FALSE(runInTransaction([&] { return bookToOrder(period, error); }, &error));
     EXPECT_EQ(database().run(u"SELECT COUNT(*) FROM z9tspr WHERE PN='1'"_s).trimmed(), u"1"_s);
     EXPECT_EQ(error, u"B -> A"_s);
+}
+
+// The central station has told it, and keeps no ledger.
+TEST_F(PeriodProductionTest, TheErpSystemHasWhatWasBookedOnce) {
+    ErpAccounts erp;
+    program().options->ERPMessages = 0xFF;
+    program().link.Integration = 1;
+    program().link.IntegrationURL = erp.address();
+    QString id, error;
+    ASSERT_EQ(
+        ModConsData::SendSyncProductionPerformance(
+            {.machine = u"M"_s, .orderId = u"2"_s, .production = u"2"_s, .product = u"A"_s, .quantity = 3},
+            true, id, error),
+        modInterfaceClient::Accepted);
+    database().run(u"DELETE FROM z9erpl;UPDATE z9tspr SET Id_Sync='';UPDATE z9tspr SET Id_Sync='%1' WHERE "
+                   "Id='2'"_s.arg(id));
+    ASSERT_TRUE(runInTransaction([&] { return bookToOrder(period, error); }, &error)) << error.toStdString();
+    while (erpLedger::sendOpen()) {
+    }
+    EXPECT_EQ(erp.held(), QStringList{u"2 1 A 3"_s});
 }
