@@ -42,6 +42,11 @@ void SetFieldValues(int index, const QStringList &texts, bool replaceAll) {
     fieldsState().ReplaceAllValues = replaceAll;
 }
 
+QString productOf(const QString &owner) {
+    const QStringList parts = owner.split(u'-');
+    return parts.value(std::min<qsizetype>(parts.size() - 1, 2));
+}
+
 void ClearFieldSet() {
     static std::atomic<quint64> latest = 0; // for both sides
     fields().clear();
@@ -258,6 +263,7 @@ struct StoredValue {
     QString variable;
     int type = 0;
     QString proposal; // of its definition
+    QString owner;    // of that
 };
 
 // Nothing: there was no answer.
@@ -265,15 +271,15 @@ std::optional<QList<StoredValue>> storedValues(const QStringList &records, const
                                                const QString &values) {
     QList<StoredValue> stored;
     const auto rows = edb().query(
-        u"SELECT v.Id2,d.Id,v.Id,v.MachDate,v.Val,v.Created,d.Var,d.FType,d.`Values` FROM %1 v JOIN %2 d "
-        "ON d.Id=v.Id_Field WHERE v.Id2 IN (%3) ORDER BY v.MachDate,v.Id"_s.arg(
+        u"SELECT v.Id2,d.Id,v.Id,v.MachDate,v.Val,v.Created,d.Var,d.FType,d.`Values`,d.Id2 FROM %1 v JOIN "
+        "%2 d ON d.Id=v.Id_Field WHERE v.Id2 IN (%3) ORDER BY v.MachDate,v.Id"_s.arg(
             sqlTable(values), sqlTable(definitions), sqlTextList(records)));
     if (!rows)
         return {};
     for (int row = 0; row < rows->rowCount(); ++row)
         stored.append({rows->text(row, 0), rows->text(row, 1), rows->text(row, 2), rows->text(row, 3),
                        rows->text(row, 4), rows->text(row, 5), rows->text(row, 6), rows->text(row, 7).toInt(),
-                       rows->text(row, 8)});
+                       rows->text(row, 8), rows->text(row, 9)});
     return stored;
 }
 
@@ -304,7 +310,7 @@ bool addValue(const StoredValue &value, FieldSet &set, const ValueLoad &load) {
     field->ValueIds << value.id;
     field->ValueMachDates << value.machDate;
     const bool isProposedAnew =
-        load.proposesAnew && field->Id != value.definition && value.text == value.proposal;
+        load.proposesAnew && value.text == value.proposal && productOf(value.owner) != productOf(field->Id2);
     const bool isDefault = isProposedAnew || (value.text.isEmpty() && load.fillDefaults);
     field->ValueTexts << (isDefault ? field->Values : value.text);
     field->LoadedTexts << value.text;

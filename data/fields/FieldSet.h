@@ -105,6 +105,10 @@ private:
     FieldsState m_kept;
 };
 
+// Whose fields these are: the third part of a standard's id, or the second of a relation's; else the owner
+// itself.
+QString productOf(const QString &owner);
+
 // --- The current set
 
 // Throws where there is none.

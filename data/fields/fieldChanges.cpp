@@ -33,12 +33,6 @@ void setAt(QStringList &list, qsizetype place, const QString &text) {
     list[place] = text;
 }
 
-// The third part of a standard's id, or the second of a relation's; else the owner is the product.
-QString productOf(const Field &field) {
-    const QStringList parts = field.Id2.split(u'-');
-    return parts.value(std::min<qsizetype>(parts.size() - 1, 2));
-}
-
 // One save of the current set. What is refused is told at its end.
 class Save {
 public:
@@ -306,7 +300,7 @@ void checkMeasures(const QString &machine, const QString &record) {
         for (const Field &field : set) {
             for (const QString &text : field.ValueTexts) {
                 if (checkMeasure && !field.Var.isEmpty() && !text.isEmpty())
-                    checkMeasure(productOf(field), machine, field.Var, text, {.record = record});
+                    checkMeasure(productOf(field.Id2), machine, field.Var, text, {.record = record});
             }
         }
     });
