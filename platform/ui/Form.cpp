@@ -1,5 +1,6 @@
 #include "platform/ui/Form.h"
 #include "platform/ui/Menu.h"
+#include "platform/ui/afterHandler.h"
 #include "platform/ui/fonts.h"
 #include "platform/ui/secondPress.h"
 
@@ -218,12 +219,10 @@ bool Form::mayUnload(int mode) {
         return true;
     if (m_isRefused && !*m_isRefused)
         return false;
-    const QPointer<Form> alive(this);
     bool isRefused = false;
     const bool *former = std::exchange(m_isRefused, &isRefused);
+    const auto end = afterHandler(this, [this, former] { m_isRefused = former; });
     emit queryUnload(isRefused, mode);
-    if (alive)
-        m_isRefused = former;
     return !isRefused;
 }
 

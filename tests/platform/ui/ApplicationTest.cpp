@@ -38,3 +38,17 @@ TEST(Application, ATimerGoesOnAfterAnError) {
     EXPECT_EQ(failures, 1);
     ui::tellFailedEvent = {};
 }
+
+// It asks whether to save, and the database is away.
+TEST(Application, AWindowCanBeClosedAfterAnError) {
+    ui::Form form(u"frmTest"_s);
+    form.showModeless();
+    int asked = 0;
+    QObject::connect(&form, &ui::Form::queryUnload, [&] {
+        if (++asked == 1)
+            throw RunTimeError(RunTimeError::Overflow, u"Overflow"_s);
+    });
+    EXPECT_THROW(form.unload(0), RunTimeError);
+    EXPECT_TRUE(form.unload(0));
+    EXPECT_EQ(asked, 2);
+}
