@@ -38,8 +38,13 @@ void frmTimeProduct::deleteSelected() {
     const std::optional<Making> making = followMachineNow();
     if (!making)
         return;
-    if (records.size() == 1)
+    if (records.size() == 1) {
         deleted.asRecorded = modIO::ReadBeforeDeletion(deleted.record);
+        if (!deleted.asRecorded) {
+            VarnekLan::ShowMessage(u"DatabaseAway"_s);
+            return;
+        }
+    }
     const QString newest = listed(mshProducts->rows() - 1).Id;
     RecordRights rights(place());
     QString firstChanged;

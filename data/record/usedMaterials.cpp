@@ -262,9 +262,8 @@ std::optional<MaterialLists> materialsOfBadPieces(const Pieces &made) {
     if (!made.orderId.isEmpty() && std::ranges::all_of(materials->inputs, isOther)) {
         const QList<tsio> output = record::load<tsio>(
             {.table = u"TSIO"_s,
-             .where =
-                 u"IO<>%1 AND Id2=%2 AND Id_Prod IN (SELECT Id_Prod FROM z9sche WHERE OrderId=%3)"_s.arg(
-                     QString::number(tsio::Input), sqlText(good.Id), sqlText(made.orderId)),
+             .where = u"IO<>%1 AND Id2=%2 AND Id_Prod IN (SELECT Id_Prod FROM z9sche WHERE OrderId=%3)"_s.arg(
+                 QString::number(tsio::Input), sqlText(good.Id), sqlText(made.orderId)),
              .orderBy = u"Id DESC"_s,
              .limit = 1});
         if (!wasAnswered())

@@ -61,6 +61,7 @@ struct DeletedProduction {
     // from the new ones.
     MaterialLists materials; // empty: the new one is of other pieces
 };
+// None when the database gave no answer.
 std::optional<DeletedProduction> ReadBeforeDeletion(const Tspr &record);
 // The new one was stored with these materials.
 bool CorrectReplacement(const DeletedProduction &deleted, const Tspr &made);

@@ -325,6 +325,7 @@ FieldAnswers TakenFromPieces(const QString &production, const tsio &source) {
 }
 
 std::optional<DeletedProduction> ReadBeforeDeletion(const Tspr &record) {
+    const Answers answers;
     auto used = MaterialsOfProduction(record);
     if (!used)
         return {};
@@ -342,7 +343,7 @@ std::optional<DeletedProduction> ReadBeforeDeletion(const Tspr &record) {
             }
         }
     }
-    return wasAnswered() ? std::optional(DeletedProduction{record, pieces, *used}) : std::nullopt;
+    return answers.areAll() ? std::optional(DeletedProduction{record, pieces, *used}) : std::nullopt;
 }
 
 bool CorrectReplacement(const DeletedProduction &deleted, const Tspr &made) {

@@ -59,8 +59,7 @@ TEST_F(LinkMenusTest, OpensWhatWasTypedAlsoWithSeparators) {
     const QTemporaryDir folder;
     const QString drawing = folder.filePath(u"Plan#1~b.pdf"_s);
     ASSERT_TRUE(QFile(drawing).open(QIODevice::WriteOnly));
-    const QString links =
-        ChangeRecord::percentEncoded(drawing + u"=Plan #1,http://erp/#order-(Id)=Order"_s);
+    const QString links = ChangeRecord::percentEncoded(drawing + u"=Plan #1,http://erp/#order-(Id)=Order"_s);
     modMain::ShowURLs(links, {u"7#"_s, {}, {}}, &owner);
     EXPECT_EQ(options(), QStringList({u"Plan #1"_s, u"Order"_s}));
     choose(0);

@@ -325,6 +325,22 @@ TEST_F(MomentTest, ADeletedQuantityIsEnteredAgainAsWhatItWas) {
     EXPECT_EQ(told.size(), 1) << told.join(u'|').toStdString();
 }
 
+// Nobody could enter it again as it was.
+TEST_F(MomentTest, AQuantityStaysWhileNobodyKnowsItsLots) {
+    logOn(u"SHORVAT"_s, supervisor);
+    ASSERT_TRUE(window.ShowIt({.machine = u"IM01"_s}));
+    willType({u"6"_s, u"L-17"_s});
+    press(u"cmdIns1Prod"_s);
+    press(u"cmdEditProd"_s);
+    hand::click(grid(), grid().cellRect(lastRow(), 1).center());
+    told.clear();
+    rows(u"RENAME TABLE z9prof TO away"_s);
+    press(u"cmdDelete"_s);
+    rows(u"RENAME TABLE away TO z9prof"_s);
+    EXPECT_EQ(rows(u"SELECT QT FROM z9tspr WHERE Id_Author='SHORVAT'"_s), u"6"_s);
+    EXPECT_EQ(told.last(), VarnekLan::TranslateText(u"DatabaseAway"_s));
+}
+
 // The granulate has lots of its own in the first record, and that of the pieces in the second one.
 TEST_F(MomentTest, ADeletedQuantityIsEnteredAgainWithWhatItWasMadeOf) {
     logOn(u"SHORVAT"_s, supervisor);
