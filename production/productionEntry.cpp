@@ -357,7 +357,7 @@ bool PropagateFields(const QString &machine, const QString &stamp, const QString
     bool isComplete = true;
     for (const QString &other : std::as_const(machines)) {
         const modMain::ActiveProduction active = modMain::GetMachineActiveProduction(other, stamp);
-        if (!active.Id_Prod.isEmpty())
+        if (!active.Id_Prod.isEmpty() && !orderOfPieces::isTakenByOthers(other, product, stamp))
             isComplete &= askOnLinkedMachine(other, active, stamp, product, startsOrder, linked[other]);
     }
     return isComplete;

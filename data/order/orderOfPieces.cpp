@@ -203,6 +203,11 @@ QList<Found> thatGet(const QString &product, QList<Found> orders) {
     return orders;
 }
 
+bool isTakenByOthers(const QString &machine, const QString &product, const QString &stamp) {
+    const QList<Found> working = workingAt(machine, stamp);
+    return !working.isEmpty() && thatGet(product, working).isEmpty();
+}
+
 bool isBadOf(const QString &good, const Pieces &bad) {
     const Fit fit = fitOf(good, bad.product);
     return fit == Linked || (fit == Possible &&

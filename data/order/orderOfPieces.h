@@ -57,6 +57,8 @@ Found ofMachine(const QString &machine, const QString &stamp);
 bool isMadeFor(const QString &ordered, const QString &product);
 // Those of the orders that get them: where pieces are linked to the product of one, only such.
 QList<Found> thatGet(const QString &product, QList<Found> orders);
+// Is what works there for other products only? The machine goes on with that.
+bool isTakenByOthers(const QString &machine, const QString &product, const QString &stamp);
 // Is it scrap or rework of the good product that the machine made last? An order that works then for a
 // product with a link to it goes first.
 bool isBadOf(const QString &good, const Pieces &bad);

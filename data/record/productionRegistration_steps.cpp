@@ -85,7 +85,10 @@ static PropagateResult startOnMachine(const QString &machine, const PropagatedPr
     if (!modIO::CreateIORecords({.owner = started.Id, .machDate = started.MachDate}, entered.inputs,
                                 entered.outputs))
         return LinkedMaterialsNotStored;
-    return started.InsertRecord(modMain::GoodProduct, false) ? Propagated : LinkedNotSent;
+    if (!started.InsertRecord(modMain::GoodProduct, false))
+        return LinkedNotSent;
+    tellResult(machine, source.stamp);
+    return Propagated;
 }
 
 PropagateResult PropagateProduction(const PropagatedProduct &source, const LinkedProductions &entered) {
@@ -96,14 +99,14 @@ PropagateResult PropagateProduction(const PropagatedProduct &source, const Linke
     for (const QString &machine : std::as_const(machines)) {
         PropagateResult result = Propagated;
         const bool isStored = runInTransaction([&] {
-            if (!Tstu::HoldToRecord(machine, nullptr))
-                return true; // nothing follows on a machine that is gone
+            if (!Tstu::HoldToRecord(machine, nullptr) || // gone
+                orderOfPieces::isTakenByOthers(machine, source.product, source.stamp))
+                return true;
             result = startOnMachine(machine, source, entered.value(machine));
             return result == Propagated;
         });
         if (!isStored)
             return result == Propagated ? LinkedNotSent : result;
-        tellResult(machine, source.stamp);
     }
     return Propagated;
 }

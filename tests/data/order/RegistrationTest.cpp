@@ -227,6 +227,18 @@ TEST_F(RegistrationTest, StartsAProductOnLinkedMachines) {
     for (const Tspr &made : record::load<Tspr>({.table = u"TSPR"_s}))
         started << made.Machine() + u' ' + made.Id_Prod;
     EXPECT_EQ(started, QStringList({u"M1 P1"_s, u"M1 S1"_s, u"M2 P1"_s, u"M3 P1"_s}));
+
+    // M2 works on an order for another product, M3 on one for the same.
+    database().run(u"INSERT INTO z9sche (Id,MachDate,OrderId,Id_Prod,Status) VALUES "
+                   "('O2','M220240105080000','B-10','W',2),('O3','M320240105080000','C-10','P1',2);"
+                   "INSERT INTO z9scst (Id,Id2,Id_Mach,Status,Created) VALUES "
+                   "('H2','O2','M2',2,'20240105080000'),('H3','O3','M3',2,'20240105114000')"_s);
+    const PropagatedProduct later{.machine = u"M1"_s, .stamp = u"20240105114500"_s, .product = u"P1"_s};
+    EXPECT_EQ(PropagateProduction(later, {}), Propagated);
+    started.clear();
+    for (const Tspr &made : record::load<Tspr>({.table = u"TSPR"_s, .where = u"MachDate LIKE '%114500'"_s}))
+        started << made.Machine() + u' ' + made.PN;
+    EXPECT_EQ(started, QStringList(u"M3 C-10"_s));
     // What one piece takes, for the quantities to come.
     const tsio used = record::load<tsio>({.table = u"TSIO"_s, .where = u"Id2='R1'"_s}).value(0);
     EXPECT_EQ(used.Qt, 0);
