@@ -409,6 +409,8 @@ protected:
         made.id = rows(u"SELECT Id FROM z9tspr WHERE MachDate='IM04%1'"_s.arg(made.stamp));
         made.formerLot.clear();
         made.formerGranulate.clear();
+        if (!made.isGood()) // what they weighed as good ones is gone
+            made.weight.clear();
     }
     std::string history() const {
         return (done.join(u", "_s) + u'\n' + told.join(u'|').right(500)).toStdString();
