@@ -51,7 +51,7 @@ protected:
     // One thing that one of them does, and how to call it. The quantities are those of the formula's
     // variables.
     QString work(const QStringList &quantities) {
-        frmTimeProduct &used = below(2) == 0 ? window : other;
+        frmTimeProduct &used = user ? *user : below(2) == 0 ? window : other;
         const auto press = [&](const QString &name) {
             emit hand::control<TarskButton>(used, name).clicked();
         };
@@ -169,6 +169,7 @@ protected:
     std::mt19937 random;
     QString began;
     frmTimeProduct other;
+    frmTimeProduct *user = nullptr; // nobody else works
     Monitor monitor{1};
     qsizetype heard = 0;
 };

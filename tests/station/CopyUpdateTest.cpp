@@ -10,6 +10,7 @@
 #include "tests/support/ScratchDatabase.h"
 #include "tests/support/StationProgram.h"
 #include "tests/support/Texts.h"
+#include "tests/support/copyDifferences.h"
 #include "tests/support/waitUntil.h"
 
 using namespace Qt::StringLiterals;
@@ -65,28 +66,8 @@ protected:
                        u";INSERT INTO z9msgs (Id_Dest,Subject,DbOper) VALUES ('1','Changed','%1')"_s.arg(
                            record.replace(u'\t', u"\\t"_s)));
     }
-    // Rows of the copy that the database does not have, and the other way round.
     static QStringList differences(const QString &table) {
-        const auto rows = [&] {
-            const auto answer = edb().query(u"SELECT * FROM "_s + sqlTable(table));
-            QStringList texts;
-            for (int row = 0; answer && row < answer->rowCount(); ++row) {
-                QStringList values;
-                for (int column = 0; column < answer->columnCount(); ++column)
-                    values << answer->text(row, column);
-                texts << values.join(u'|');
-            }
-            texts.sort();
-            return texts;
-        };
-        const QStringList copied = rows();
-        edb().setBolOnlyOffline(false);
-        const QStringList shared = rows();
-        edb().setBolOnlyOffline(true);
-        QStringList different;
-        std::set_symmetric_difference(copied.begin(), copied.end(), shared.begin(), shared.end(),
-                                      std::back_inserter(different));
-        return different;
+        return copyDifferences(u"SELECT * FROM "_s + sqlTable(table));
     }
 
     std::unique_ptr<StationProgram> m_station;
