@@ -9,4 +9,8 @@ namespace company {
 QString open(const QString &host, int port, const QString &id);
 QString reopen();
 
+// The other database server, when that one has taken the place of this one and nothing follows it yet: what
+// is written here would be lost. Else empty.
+QString laterMaster();
+
 } // namespace company

@@ -77,8 +77,12 @@ bool openCompany(const Arguments &arguments) {
     QString error = company::open(server.section(u':', 0, 0), server.section(u':', 1).toInt(),
                                   arguments.text(u"company"_s));
     try {
-        if (error.isEmpty() && settings().read() && limitWaiting())
-            return isUpToDate();
+        if (error.isEmpty() && settings().read() && limitWaiting()) {
+            const QString master = company::laterMaster();
+            if (master.isEmpty())
+                return isUpToDate();
+            error = master + u" is the master now."_s;
+        }
     } catch (const RunTimeError &failure) {
         error = failure.description();
     }
