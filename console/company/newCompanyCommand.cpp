@@ -23,6 +23,8 @@ QString NewCompanyCommand(const QString &name, bool &isMade) try {
     const ServerAddress server{installed.host, installed.port};
     if (name.trimmed().isEmpty())
         return u"Please name the company: --new-company \"Birch Valves\""_s;
+    if (installed.user.isEmpty())
+        return VarnecDbWin::noClientAccount;
     const ServerAddress directory{Company::IPto127(server.host), server.port};
     if (!modCentralWin::ReadWizardServerLogin(directory.host, directory.port))
         return u"The database server is not prepared yet. Start the console without this option, type %1, "

@@ -96,8 +96,7 @@ QStringList HostsWith(const QStringList &others) {
 void CreateClientDbUser(odbc::Connection &server, const QString &otherHost) {
     const DatabaseAccount account = ClientAccount();
     if (account.user.isEmpty() || account.password.isEmpty())
-        throw RunTimeError(RunTimeError::InvalidArgument,
-                           u"This computer has no account of its own in database.ini."_s);
+        throw RunTimeError(RunTimeError::InvalidArgument, noClientAccount);
     for (const QString &host : HostsWith({otherHost})) {
         const QString user = AccountAt(account.user, host);
         CreateAccount(server, user, account.password);
@@ -126,8 +125,7 @@ void CreateReportsDbUser(odbc::Connection &server, const QString &otherHost) {
 void CheckClientAccount(odbc::Connection &server) {
     const QString user = ClientAccount().user;
     if (user.isEmpty())
-        throw RunTimeError(RunTimeError::InvalidArgument,
-                           u"This computer has no account of its own in database.ini."_s);
+        throw RunTimeError(RunTimeError::InvalidArgument, noClientAccount);
     const auto rights =
         server.query(u"SELECT SUBSTRING_INDEX(CURRENT_USER(),'@',1)=User,Grant_priv='Y' FROM mysql.user "
                      "WHERE User=? ORDER BY 1 DESC,2 DESC"_s,

@@ -8,6 +8,8 @@ namespace VarnecDbWin {
 
 // The account with which the client programs open databases; it stands in this computer's database.ini.
 DatabaseAccount ClientAccount();
+inline const QString noClientAccount =
+    QStringLiteral("This computer has no account of its own in database.ini.");
 
 // Runs a statement that holds these passwords. What is thrown when the server refuses holds none of them.
 void Execute(odbc::Connection &server, const QString &statement, const QStringList &passwords = {});

@@ -105,10 +105,13 @@ TEST_F(NewServerTest, TellsWhatIsMissing) {
 }
 
 TEST_F(NewServerTest, GetsCompaniesFromTheCommandLine) {
+    const QString client = paths::clientFolder() + u"/database.ini"_s;
+    QFile::remove(client);
+    bool isMade = true;
+    EXPECT_TRUE(NewCompanyCommand(u"Birch Valves"_s, isMade).contains(u"database.ini"_s));
     const QByteArray settings = "host=localhost\nport=" + QByteArray::number(m_server.port()) +
                                 "\nuser=clients\npassword=it's\\open\n";
-    ASSERT_TRUE(paths::write(paths::clientFolder() + u"/database.ini"_s, settings));
-    bool isMade = true;
+    ASSERT_TRUE(paths::write(client, settings));
     EXPECT_TRUE(NewCompanyCommand(u"Birch Valves"_s, isMade).contains(u"press \"Create\""_s));
     EXPECT_FALSE(isMade);
     EXPECT_EQ(create(entries()), ready);
