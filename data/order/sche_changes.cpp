@@ -192,6 +192,9 @@ bool sche::MoveRecords(const QString &id, const QString &former, const QString &
         if (work.Id2 != id)
             continue;
         const QString end = work.countsUntil.isEmpty() ? u"21"_s : work.countsUntil; // of this century
+        if (Mach::IsLinkedWithErp(work.Id_Mach) &&
+            !erpLedger::settleNumber(machineRange(work.Id_Mach, work.Created, end), former, orderId))
+            return false;
         // The order may go on for so long that its first records are old ones. Inspections also begin with
         // its stop.
         for (const QString &table : {u"TSPR"_s, u"TSPR_h"_s, u"Ctrl"_s, u"Ctrl_h"_s}) {
@@ -204,9 +207,6 @@ bool sche::MoveRecords(const QString &id, const QString &former, const QString &
             if (!VarnekCom::SendChange(u"Upd %1 PN"_s.arg(table), change, error))
                 return false;
         }
-        if (Mach::IsLinkedWithErp(work.Id_Mach) &&
-            !erpLedger::settleNumber(machineRange(work.Id_Mach, work.Created, end), former, orderId))
-            return false;
     }
     // Some of the new number may have waited for it, and others of these numbers share theirs anew.
     return moveLateRecords(id, former, orderId, error) && CountLater(former) && CountLater(orderId);

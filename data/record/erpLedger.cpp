@@ -9,7 +9,8 @@
 #include "data/order/Scst.h"
 #include "data/order/sche.h"
 #include "data/record/Regi.h"
-#include "data/record/timeUsageChange.h"
+#include "data/record/Tspr.h"
+#include "data/record/timeUsageChange_steps.h"
 #include "data/recordChanges.h"
 
 #include <QCoreApplication>
@@ -323,7 +324,30 @@ void takeBack(const Performance &told, const QString &syncId) {
         settleGone(link.left(4), link.mid(4));
 }
 
+// What has no entry, but an id: the central station has told it, or somebody has before there was a ledger.
+static void noteReportedIn(const QString &machineTime, const QString &orderId) {
+    for (const QString &age : {QString(), u"_h"_s}) {
+        const auto unknown = [&](const QString &table) {
+            return u"SELECT * FROM %1%2 r WHERE %3 AND Id_Sync<>'' AND "
+                   "NOT EXISTS (SELECT 1 FROM z9erpl WHERE Link=CONCAT('%4',r.Id))"_s.arg(
+                       sqlTable(table), age, machineTime, table);
+        };
+        for (const Tspr &made : record::loadFrom<Tspr>(unknown(u"TSPR"_s) + u" AND PN="_s + sqlText(orderId)))
+            noteReported(newPerformance(StockProduction{.production = made.Id,
+                                                        .machine = made.Machine(),
+                                                        .product = made.Id_Prod,
+                                                        .orderId = made.PN,
+                                                        .start = made.DateTime(),
+                                                        .end = made.DateTime(),
+                                                        .newQuantity = made.Qt}),
+                         made.Id_Sync);
+        for (const Tstu &period : record::loadFrom<Tstu>(unknown(u"TSTU"_s)))
+            modMain::timeLine::noteReported(period);
+    }
+}
+
 bool settleNumber(const QString &machineTime, const QString &former, const QString &orderId) {
+    noteReportedIn(machineTime, former);
     QStringList links;
     for (const QString &table : {u"TSPR"_s, u"TSIO"_s, u"TSTU"_s}) {
         for (const QString &age : {QString(), u"_h"_s})

@@ -79,7 +79,7 @@ void settleGone(const QString &table, const QString &record);
 // A new record was told, and could not be stored.
 void takeBack(const Performance &told, const QString &syncId);
 // An order has another number: what the ERP system has heard of its time at a machine under the former one is
-// taken back and told anew. One step of a transaction.
+// taken back and told anew. One step of a transaction, while the records still have the former one.
 bool settleNumber(const QString &machineTime, const QString &former, const QString &orderId);
 // The same of one record, by table code and id. False: it wasn't told under the former one.
 bool settleNumberOf(const QString &link, const QString &former, const QString &orderId);

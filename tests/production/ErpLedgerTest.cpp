@@ -384,6 +384,29 @@ TEST_F(ErpLedgerTest, AnOrderWithAnotherNumberTakesItsRecordsAlong) {
     EXPECT_EQ(unread(), u"0"_s);
 }
 
+// It keeps no ledger, and neither did former versions.
+TEST_F(ErpLedgerTest, AndWhatTheCentralStationHasTold) {
+    clockwork::freezeAt(clockwork::localNow());
+    const QStringList order =
+        rows(u"SELECT o.Id,o.OrderId FROM z9sche o JOIN z9macs m ON m.PN=o.OrderId WHERE m.Id='PK01'"_s)
+            .split(u'\t');
+    add(order.value(1), 100);
+    add(u"X1"_s, 7);
+    QString syncId, error;
+    EXPECT_EQ(modInterfaceClient::ReportErpSyncResult(
+                  {.machine = u"PK01"_s, .orderId = order.value(1), .timeUsage = u"T"_s, .newSeconds = 60},
+                  syncId, error),
+              modInterfaceClient::Accepted);
+    rows(
+        u"INSERT INTO z9tstu (Id,MachDate,Id_TU,EndTime,Secs,Id_Sync) VALUES "
+        "('T','PK01%1','FAI','%1',60,'%2');DELETE FROM z9erpl"_s.arg(VarnekUtiCommon::GetNowStamp(), syncId));
+    EXPECT_TRUE(runInTransaction([&] { return sche::MoveRecords(order[0], order.value(1), u"Ø 7-10"_s); }));
+    clockwork::step(1000);
+    erpLedger::sendOpen();
+    EXPECT_EQ(erp.held(), plant() + QStringList(ErpAccounts::entry(u"T"_s, u"Ø 7"_s, {}, u"60"_s)));
+    EXPECT_EQ(open(), 0);
+}
+
 // People may record pieces for it all the same.
 TEST_F(ErpLedgerTest, SoDoesAnOrderThatHasNotBegun) {
     clockwork::freezeAt(clockwork::localNow());
