@@ -154,10 +154,10 @@ void tellSettled(const QString &link) {
                                              .where(u"Viewed"_s, QString()));
 }
 
-// The record has the id of its report.
+// The record has the id of its report, also when it has become history meanwhile.
 void noteId(const QString &link, const QString &syncId) {
-    record::sendUpdate(link.left(4), link.mid(4),
-                       ChangeRecord::update(link.left(4)).setKey(u"Id_Sync"_s, syncId));
+    for (const QString &table : {link.left(4), link.left(4) + u"_h"_s})
+        record::sendUpdate(table, link.mid(4), ChangeRecord::update(table).setKey(u"Id_Sync"_s, syncId));
 }
 // Else nobody would tell it when its order is over.
 void forgetId(const ErpL &entry) {
