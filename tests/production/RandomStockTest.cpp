@@ -350,6 +350,15 @@ TEST_F(RandomStockTest, MaterialsStockAndErpSystemAgreeAfterEachStep) {
             done << changeOrder();
         } else {
             done << work({oneOf(quantities), QString::number(below(3))});
+            // Pieces that are entered again keep what somebody has entered for them.
+            for (const QString &row : stored()) {
+                const bool isTyped = std::ranges::any_of(before, [&](const QString &former) {
+                    return former.section(u'\t', 1) == row.section(u'\t', 1) &&
+                           typed.contains(former.section(u'\t', 0, 0));
+                });
+                if (isTyped)
+                    typed.insert(row.section(u'\t', 0, 0));
+            }
         }
         refusals.end();
         if (VarnekUtiCommon::GetNowStamp().left(8) != day) {
