@@ -542,17 +542,21 @@ std::optional<QStringList> AskFieldValue(const QString &product, const Field &fi
                                          const QString &title, const QString &subject) {
     if ((field.Locked != 0 && field.FType != AutoNumberValue) || !modFieldsGen::keypad)
         return proposal;
+    const bool isRequired = field.Mandat == modFieldsGen::Always;
+    const QString proposed = proposal.value(0);
+    // A counter that has only its template has no number: the keypad fetches the one that must be there.
+    const bool lacksNumber = isRequired && field.FType == AutoNumberValue && proposed == field.Values;
     const modFields::KeepFieldSet asked; // windows go on reading while the keypad waits
     return modFieldsGen::keypad({.prompt = promptFor(product, field, subject),
                                  .title = title,
                                  .type = field.FType,
                                  .variable = field.Var,
-                                 .proposal = proposal.value(0),
+                                 .proposal = lacksNumber ? QString() : proposed,
                                  .chosen = proposal,
                                  .valueList = field.Id_Comb,
                                  .choices = choices,
                                  .maxLength = field.MaxLength,
-                                 .mandatory = field.Mandat == 1});
+                                 .mandatory = isRequired});
 }
 
 } // namespace modGUI_Uti

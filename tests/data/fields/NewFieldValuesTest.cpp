@@ -162,6 +162,19 @@ TEST_F(NewFieldValuesTest, WhatWasTypedComesFirst) {
                 ElementsAre(u"LOT=L8!"_s, u"MOISTURE=0.0004"_s, u"SHIFT=late"_s, u"SERIAL=9!"_s));
 }
 
+// The machine's own records have only the template.
+TEST_F(NewFieldValuesTest, ARequiredCounterWithoutNumberIsAskedForOne) {
+    define({.Id2 = u"P1"_s, .Order = 1, .Var = u"MUST"_s, .Values = u"(LOT)000"_s, .FType = 15, .Mandat = 1});
+    define({.Id2 = u"P1"_s, .Order = 2, .Var = u"MAY"_s, .Values = u"(LOT)000"_s, .FType = 15, .Mandat = 3});
+    store(u"V1"_s, u"OLD"_s, u"P1.MUST"_s, u"(LOT)000"_s);
+    store(u"V2"_s, u"OLD"_s, u"P1.MAY"_s, u"(LOT)000"_s);
+    request.previousRecord = u"OLD"_s;
+    request.inherits = true;
+    request.nextNumbers = false;
+    EXPECT_TRUE(AskFields(request, entered));
+    EXPECT_THAT(asked, ElementsAre(u"MUST:"_s, u"MAY:(LOT)000"_s));
+}
+
 // Who is asked without the other record is asked with it, too, unless many are copied.
 TEST_F(NewFieldValuesTest, WhatIsCopiedTakesThePlaceOfDefaults) {
     define({.Id2 = u"P1"_s, .Order = 1, .Var = u"CUSTOMER"_s, .FType = 4});
