@@ -219,32 +219,42 @@ bool followPieces(const QList<tsio> &inputs, const QString &owner, const QString
 
 // Another product uses other materials; those of both stay as records, with their lots.
 bool replaceMaterials(const Tspr &before, const Tspr &after, QList<tsio> movements, const GoodPieces &good) {
-    const auto used = MaterialsOf({.machine = after.Machine(),
-                                   .product = after.Id_Prod,
-                                   .stamp = after.DateTime(),
-                                   .orderId = after.PN,
-                                   .good = good.product.isEmpty() ? goodOf(before, movements) : good,
-                                   .except = after.Id});
+    auto used = MaterialsOf({.machine = after.Machine(),
+                             .product = after.Id_Prod,
+                             .stamp = after.DateTime(),
+                             .orderId = after.PN,
+                             .good = good.product.isEmpty() ? goodOf(before, movements) : good,
+                             .except = after.Id});
     QList<tsio> former = isGood(after) ? laidAside(before) : QList<tsio>();
     if (!used || !wasAnswered())
         return false;
     MaterialLists missing;
     for (const auto &[needed, added, side] : {std::tuple(&used->inputs, &missing.inputs, tsio::Input),
                                               std::tuple(&used->outputs, &missing.outputs, tsio::Output)}) {
-        for (const IORecordWithFieldValues &material : *needed) {
-            const Lots lots = takeLots(former, side, material.IORecord.Id_Prod) +
-                              takeLots(movements, side, material.IORecord.Id_Prod);
-            if (lots.isEmpty()) {
-                *added << material;
+        while (!needed->isEmpty()) {
+            const QString product = needed->first().IORecord.Id_Prod;
+            const auto others = std::ranges::stable_partition(
+                *needed, [&](const auto &material) { return material.IORecord.Id_Prod == product; });
+            const QList<IORecordWithFieldValues> needs(needed->begin(), others.begin());
+            needed->erase(needed->begin(), others.begin());
+            const Lots lots = takeLots(former, side, product) + takeLots(movements, side, product);
+            // Where orders were started together, each has a need of its own: other pieces have other lots.
+            const auto hadNeeds =
+                std::ranges::count_if(lots, [](const tsio &lot) { return lot.Target != 0; });
+            if (lots.isEmpty() || std::max(hadNeeds, qsizetype(1)) != needs.size()) {
+                *added << needs;
+                if (!lots.isEmpty() && !correctAmounts(before, after, lots, {}))
+                    return false;
                 continue;
             }
             double weight = 0, equivalence = 1;
-            if (!modMain::GetProductWeightAndEquiv(after.Machine(), lots.first().Id_Prod, lots.first().Id,
-                                                   weight, equivalence))
+            if (!modMain::GetProductWeightAndEquiv(after.Machine(), product, lots.first().Id, weight,
+                                                   equivalence))
                 return false;
-            const double target = material.IORecord.ofOnePiece() *
-                                  movementCells::usedEquivalence(equivalence) *
-                                  (after.Qt == 0 ? 1 : after.Qt);
+            double target = 0;
+            for (const IORecordWithFieldValues &need : needs)
+                target += need.IORecord.ofOnePiece() * movementCells::usedEquivalence(equivalence) *
+                          (after.Qt == 0 ? 1 : after.Qt);
             if (!correctAmounts(before, after, lots, target))
                 return false;
         }
