@@ -1,5 +1,6 @@
 // Starts orders, and stops others for them.
 #include "core/db/VarnekLogWin.h"
+#include "core/db/keyRange.h"
 #include "core/lang/VarnekLan.h"
 #include "core/system/OptionState.h"
 #include "core/system/ProgramState.h"
@@ -150,7 +151,6 @@ bool frmViewSchedule::StatusChange::begin(Changing &one, const modGUI_Uti::StopA
     }
     m_hasLaunched |= made->hasLaunched;
     trace(one, others ? 140 : 60, others ? QString() : word(true));
-    one.record = made->record;
     m_changed << order.Id;
     ++m_started[one.machine];
     trace(one, others ? 150 : 70);
@@ -163,65 +163,80 @@ bool frmViewSchedule::StatusChange::begin(Changing &one, const modGUI_Uti::StopA
 
 // --- Several orders together
 
-// The group brings out what the order makes, also where its plan doesn't say so.
-bool frmViewSchedule::StatusChange::addOwnOutput(const Changing &one, modIO::Materials &outputs) {
-    if (std::ranges::find(outputs, one.order.Id_Prod, &modIO::Material::Id_Prod) != outputs.end())
-        return true;
-    modIO::Material own;
-    own.Id = one.record; // which has the fields of its pieces
-    own.Id2 = one.record;
+// What one piece of the order is made of and brings out, with the lots of its last ones. Nothing: there was
+// no answer.
+static std::optional<modIO::MaterialLists> materialsOf(const sche &order) {
+    const QString machine = order.Id_Mach();
+    auto materials = modIO::MaterialsOf({.machine = machine,
+                                         .product = order.Id_Prod,
+                                         .stamp = VarnekUtiCommon::GetNowStamp(),
+                                         .orderId = order.OrderId,
+                                         .orderGoesOn = true,
+                                         .reference = order.Ref});
+    const auto isOwn = [&](const IORecordWithFieldValues &output) {
+        return output.IORecord.Id_Prod == order.Id_Prod;
+    };
+    if (!materials || std::ranges::any_of(materials->outputs, isOwn))
+        return materials;
+    const QString last =
+        columnTexts({.table = u"TSPR"_s,
+                     .fields = u"Id"_s,
+                     .where = machineRange(machine) + u" AND PN=%1 AND Id_Prod=%2"_s.arg(
+                                                          sqlText(order.OrderId), sqlText(order.Id_Prod)),
+                     .orderBy = u"MachDate DESC,Id DESC"_s,
+                     .limit = 1})
+            .value(0);
+    modIO::Material own;                                 // its plan doesn't say it
+    own.Id = own.Id2 = last.isEmpty() ? order.Id : last; // which has the fields of its pieces
     own.IO = tsio::Output;
-    own.Id_Prod = one.order.Id_Prod;
-    own.Ref = one.order.Ref;
+    own.Id_Prod = order.Id_Prod;
+    own.Ref = order.Ref;
     own.Target = 1;
     double weight = 0;
-    if (!modMain::GetProductWeightAndEquiv(one.machine, own.Id_Prod, {}, weight, own.unit.equivalence))
-        return VarnekLan::ShowMessage(u"DatabaseAway"_s), false;
-    outputs << own;
-    return true;
+    if (!modMain::GetProductWeightAndEquiv(machine, own.Id_Prod, {}, weight, own.unit.equivalence))
+        return {};
+    materials->outputs.append({.IORecord = own, .FieldValues = {}});
+    return materials;
 }
 
-// Orders that started together are one product from now on. People have just said what each is made of.
+// All orders that work there are one product from now on, also those that go on beside the new ones. A piece
+// of it is one of any of them.
 void frmViewSchedule::StatusChange::changeToGroup(const Changing &one) {
-    const QString &language = program().person.Lang;
-    modIO::Materials inputs, outputs; // of one piece
-    if (!tsio::Load(one.record, inputs, outputs, {.reference = one.order.Ref}))
-        return VarnekLan::ShowMessage(u"DatabaseAway"_s), void();
-    if (!addOwnOutput(one, outputs))
-        return;
-    for (modIO::Material &material : inputs)
-        material.Target *= one.order.Target;
-    for (modIO::Material &material : outputs)
-        material.Target *= one.order.Target;
-    m_inputs << inputs;
-    m_outputs << outputs;
-    m_target += one.order.Target;
-    if (m_started.value(one.machine) < 2)
-        return;
     Prod grouper;
-    if (!grouper.GetRecord(Prod::GetGrouper(one.machine, u"0"_s, one.stamp)))
+    if (m_started.value(one.machine) < 2 ||
+        !grouper.GetRecord(Prod::GetGrouper(one.machine, u"0"_s, one.stamp)))
         return;
     trace(one, 200, grouper.Id);
-    const auto wrapped = [this](const QList<modIO::Material> &planned) {
-        QList<IORecordWithFieldValues> materials;
-        for (modIO::Material material : planned) {
-            material.pieces = m_target; // a piece of the group is one of any of its orders
-            materials.append({.IORecord = material, .FieldValues = {}});
+    const QList<sche> together = sche::ProcessHasOrdersInStatus(one.machine, Scst::Working);
+    double target = 0;
+    for (const sche &order : together)
+        target += order.Target;
+    modIO::MaterialLists all;
+    for (const sche &order : together) {
+        auto materials = materialsOf(order);
+        if (!materials)
+            return VarnekLan::ShowMessage(u"DatabaseAway"_s), void();
+        for (auto *side : {&materials->inputs, &materials->outputs}) {
+            for (IORecordWithFieldValues &material : *side) {
+                material.IORecord.Target *= order.Target / material.IORecord.pieces;
+                material.IORecord.pieces = target;
+            }
         }
-        return materials;
-    };
+        all.inputs << materials->inputs;
+        all.outputs << materials->outputs;
+    }
     const std::optional<StoredProduction> made =
         recordNewProduct(one.settings, grouper.Id,
                          {.link = one.order.Id,
-                          .title = grouper.DescByLang(language),
+                          .title = grouper.DescByLang(program().person.Lang),
                           .isNewProduct = true,
                           .isGrouper = true,
                           .keepsOrder = true,
                           .waitsForCounts = true,
                           .quantityWasReset = one.beginsAnew,
                           .materialSource = modGUI_Uti::MaterialQuestion::Given,
-                          .inputs = wrapped(m_inputs),
-                          .outputs = wrapped(m_outputs)});
+                          .inputs = all.inputs,
+                          .outputs = all.outputs});
     if (made)
         m_hasLaunched |= made->hasLaunched;
     trace(one, 210, word(made.has_value()));

@@ -31,7 +31,6 @@ private:
         QString stamp;          // of its change
         QString counted;        // until then the machine's own counts are recorded
         int standardResult = 0; // as modMain::CreateProductionRecord told
-        QString record;         // with which it has started
     };
 
     bool mayTrustClock() const;
@@ -70,7 +69,6 @@ private:
 
     void notify(const Changing &one, const QList<modFieldsGen::FinishAnswer> &answers,
                 const modScheOperations::LaunchedTasks &tasks);
-    bool addOwnOutput(const Changing &one, modIO::Materials &outputs);
     void changeToGroup(const Changing &one);
     void trace(const Changing &one, int step, const QString &value = {}) const;
     static QString word(bool on) { return on ? QStringLiteral("True") : QStringLiteral("False"); }
@@ -81,10 +79,7 @@ private:
     std::vector<Changing> m_orders;
     QStringList m_machines;
     QStringList m_changed;
-    QHash<QString, int> m_started;   // orders by machine
-    QList<modIO::Material> m_inputs; // of all that started together
-    QList<modIO::Material> m_outputs;
-    double m_target = 0;
-    bool m_isStopped = false; // no further orders
+    QHash<QString, int> m_started; // orders by machine
+    bool m_isStopped = false;      // no further orders
     bool m_hasLaunched = false;
 };

@@ -3,6 +3,7 @@
 #include "core/db/keyRange.h"
 #include "core/db/requireAnswer.h"
 #include "data/fields/fieldTexts.h"
+#include "data/order/orderOfPieces.h"
 
 using namespace Qt::StringLiterals;
 
@@ -45,15 +46,17 @@ QString newLot(const tsio &material, const Lot &former, bool isPlanned) {
     };
     constexpr int farEnough = 100; // orders that were started by mistake have made nothing
     const auto latest =
-        answerTo(u"SELECT v.Val,r.PN FROM %1 JOIN z9tspr r ON r.Id=t.Id2 WHERE r.QT<>0 AND v.Val<>'' ORDER "
+        answerTo(u"SELECT v.Val FROM %1 JOIN z9tspr r ON r.Id=t.Id2 WHERE r.QT<>0 AND v.Val<>'' ORDER "
                  "BY t.MachDate DESC,t.Id DESC LIMIT 1"_s.arg(
                      used(machineRange(material.Machine(), material.DateTime()), farEnough)));
     const QString lot = latest->texts(0).value(0);
-    if (lot.isEmpty() || lot.compare(former.value, Qt::CaseInsensitive) == 0 ||
-        (isPlanned && planned(u"s.OrderId="_s + sqlText(latest->texts(1).first()))
-                          ->texts(1)
-                          .contains(lot, Qt::CaseInsensitive)))
+    if (lot.isEmpty() || lot.compare(former.value, Qt::CaseInsensitive) == 0)
         return {};
+    if (isPlanned) {
+        const QStringList others = orderOfPieces::workedBetween(material.Machine(), material.DateTime(), {});
+        if (planned(u"s.Id IN (%1)"_s.arg(sqlTextList(others)))->texts(1).contains(lot, Qt::CaseInsensitive))
+            return {};
+    }
     const auto before = answerTo(u"SELECT 1 FROM %1 WHERE v.Val=%2 LIMIT 1"_s.arg(
         used(machineUntil(material.Machine(), material.DateTime()), farEnough), sqlText(lot)));
     return before->rowCount() == 0 ? lot : QString();

@@ -364,6 +364,10 @@ TEST_F(ViewScheduleTest, OrdersThatStartTogetherKeepTheirLots) {
     for (const char *id : {"A", "B"})
         addOrder(QString::fromLatin1(id), u"IM04"_s, {Scst::Scheduled});
     addOrder(u"C"_s, u"IM04"_s, {Scst::Working}, u"QT=50"_s);
+    database().run(
+        u"INSERT INTO z9tspr (Id,MachDate,PN,Id_Prod,QT) VALUES ('R','IM04%1','NC-10','HOUS150',50); "
+        "INSERT INTO z9prfi (Id,Id2,Id_Field,Val) VALUES ('VR','R','HOUS150-LOT','PA-6')"_s.arg(
+            hoursFromNow(-0.8)));
     open();
     control<ui::CheckBox>(u"chkMultiselect"_s).setValue(ui::CheckTicked);
     mark(u"A"_s);
@@ -376,7 +380,7 @@ TEST_F(ViewScheduleTest, OrdersThatStartTogetherKeepTheirLots) {
                   .run(u"SELECT v.Val FROM z9tspr p JOIN z9tsio t ON t.Id2=p.Id JOIN z9prfi v ON v.Id2=t.Id "
                        "WHERE p.Id_Prod='HOUS100' AND t.IO=2 AND p.MachDate LIKE 'IM04%' ORDER BY v.Val"_s)
                   .trimmed(),
-              u"PA-7\nPA-8"_s)
+              u"PA-6\nPA-7\nPA-8"_s)
         << messages.texts.join(u'|').toStdString();
 }
 
@@ -442,7 +446,7 @@ TEST_F(ViewScheduleTest, APausedOrderGoesOnWithItsLastLot) {
     // Each has its own: who has said so isn't asked again, and nobody where they were planned.
     EXPECT_EQ(goOnAfterOther(u"PA-11"_s), u"PA-10"_s);
     EXPECT_EQ(goOnAfterOther(u"PA-11"_s), u"PA-10"_s);
-    addOrder(u"B"_s, u"IM04"_s, {Scst::Working, Scst::Paused}, u"Id_Prod='HOUS100'"_s);
+    addOrder(u"B"_s, u"IM04"_s, {Scst::Working}, u"Id_Prod='HOUS100',QT=5"_s);
     database().run(u"UPDATE z9prfi SET Val='PA-10' WHERE Id='VA';"
                    "INSERT INTO z9prfi (Id,Id2,Id_Field,Val) VALUES ('VB','B','HOUS100-LOT','PA-12')"_s);
     EXPECT_EQ(goOnAfterOther(u"PA-12"_s), u"PA-10"_s);
