@@ -205,12 +205,15 @@ protected:
             }
         } else if (wasGood) { // what somebody has entered stays
             std::tie(made.of, made.formerLot) = std::tie(former, made.lot);
-            made.formerGranulate.clear();
-            std::ranges::copy_if(made.granulate, std::back_inserter(made.formerGranulate), isUsual);
+            made.formerGranulate = made.granulate;
             made.granulate.removeIf(isUsual);
         } else if (made.isGood()) {
-            follow(made.formerGranulate, made.formerLot, made.lot);
-            made.granulate = std::exchange(made.formerGranulate, {}) + made.granulate;
+            for (Granulate &one : made.formerGranulate) {
+                if (isUsual(one) && one.lot == made.formerLot)
+                    one.lot = made.lot;
+            }
+            if (!made.formerGranulate.isEmpty()) // in its former order
+                made.granulate = std::exchange(made.formerGranulate, {});
             if (made.granulate.isEmpty())
                 made.granulate = granulateFor(made);
         }
