@@ -30,7 +30,12 @@ protected:
         sitAt(u"TERM1"_s);
         EXPECT_TRUE(edb().BolOnlyOffline());
     }
-    ~CutOffDayTest() override { VarnekCom::link.handleReceived = {}; }
+    ~CutOffDayTest() override {
+        clockwork::unfreeze();
+        m_link.tick(); // else it would notice that, and correct the clock, during the next test
+        m_link.PortHardReset();
+        VarnekCom::link.handleReceived = {};
+    }
 
     static void sitAt(const QString &terminal) {
         program().device.CurrentDeviceId = terminal;
