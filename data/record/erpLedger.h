@@ -63,8 +63,8 @@ void stayWithdrawn(const QString &link);
 bool noteHeld(const Performance &report, const QString &syncId);
 // Does a record with that id count there? It marks those that were refused with "*".
 bool isReported(const QString &syncId);
-// The central station has told it, or somebody has before there was a ledger. Where nothing is taken back, old
-// ids mean nothing any more.
+// The central station has told it, or somebody has before there was a ledger. Where nothing is taken back,
+// old ids mean nothing any more.
 void noteReported(const Performance &report, const QString &syncId);
 // What it was to hear of the record last; nothing when it never was.
 std::optional<Performance> lastTold(const QString &table, const QString &record);

@@ -114,8 +114,8 @@ enum PropagateResult {
     LinkedMaterialsNotStored = 2,
     LinkedNotSent = 3
 };
-// The linked machines make the product, too, from that moment on, except where an order for another one works.
-// Stops at the first that fails.
+// The linked machines make the product, too, from that moment on, except where an order for another one
+// works. Stops at the first that fails.
 PropagateResult PropagateProduction(const PropagatedProduct &source, const LinkedProductions &entered);
 
 // --- Steps of a registration that screens also need alone
