@@ -88,10 +88,11 @@ bool BSearch(const QStringList &pieces, const QString &id, int &index) {
 }
 
 bool StrIncludesWords(const QString &text, bool onlyByPrefix, const QStringList &words) {
-    const auto plain = [](const QString &typed) { return ChangeRecord::withApostrophes(typed).toUpper(); };
-    const QString found = plain(text);
-    return std::any_of(words.begin(), words.end(), [&](const QString &word) {
-        return onlyByPrefix ? found.startsWith(plain(word)) : found.contains(plain(word));
+    const QString found = ChangeRecord::withApostrophes(text);
+    return std::any_of(words.begin(), words.end(), [&](const QString &typed) {
+        const QString word = ChangeRecord::withApostrophes(typed);
+        return onlyByPrefix ? found.startsWith(word, Qt::CaseInsensitive)
+                            : found.contains(word, Qt::CaseInsensitive);
     });
 }
 
