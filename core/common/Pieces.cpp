@@ -87,12 +87,12 @@ bool BSearch(const QStringList &pieces, const QString &id, int &index) {
     return false;
 }
 
+// In capitals, as some windows write them: there "groß" is "GROSS".
 bool StrIncludesWords(const QString &text, bool onlyByPrefix, const QStringList &words) {
-    const QString found = ChangeRecord::withApostrophes(text);
+    const QString found = ChangeRecord::withApostrophes(text.toUpper());
     return std::any_of(words.begin(), words.end(), [&](const QString &typed) {
-        const QString word = ChangeRecord::withApostrophes(typed);
-        return onlyByPrefix ? found.startsWith(word, Qt::CaseInsensitive)
-                            : found.contains(word, Qt::CaseInsensitive);
+        const QString word = ChangeRecord::withApostrophes(typed.toUpper());
+        return onlyByPrefix ? found.startsWith(word) : found.contains(word);
     });
 }
 

@@ -66,6 +66,7 @@ TEST(Lists, AreSearchedByTheRuleOfEachMember) {
     EXPECT_TRUE(Pieces::StrIncludesWords(u"Press One"_s, true, list(u"one press"_s)));
     EXPECT_FALSE(Pieces::StrIncludesWords(u"Press One"_s, true, list(u"one"_s)));
     EXPECT_TRUE(Pieces::StrIncludesWords(u"Gießerei dell’olio"_s, false, list(u"DELL'O"_s)));
+    EXPECT_TRUE(Pieces::StrIncludesWords(u"Gießerei dell’olio"_s, false, {u"gieß"_s.toUpper()}));
     EXPECT_FALSE(Pieces::StrIncludesWords(u"Press One"_s, false, {}));
     const QStringList repeated = list(u"a b a c a b"_s);
     EXPECT_EQ(Pieces::FindRepeatedInStrList(repeated, 2), list(u"a b"_s));
