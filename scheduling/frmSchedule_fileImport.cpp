@@ -83,8 +83,10 @@ bool frmSchedule::FileImport::take(const QString &text, const QString &place, QS
     const auto replaced = former ? takePlace(*former, *row) : std::nullopt;
     const bool isChanged = row->wasExported && (!replaced || changes(*row, *replaced));
     if (replaced && isChanged) {
-        const bool isLater = isLaterWork(*replaced, row->changed);
-        if (isLater && isWorkOfOthers(*replaced)) {
+        // The list doesn't hear when orders are changed, not even by its own planner.
+        const sche stored = m_originals.value(replaced->Id.toUpper(), *replaced);
+        const bool isLater = isLaterWork(stored, row->changed);
+        if (isLater && isWorkOfOthers(stored)) {
             faults << place + VarnekLan::GetMessageText(u"ChangedElsewhere"_s) + u' ' + orderId;
             return true;
         }

@@ -200,6 +200,20 @@ TEST_F(OrderFilesTest, WhatOthersHaveChangedSinceStaysAndIsNamed) {
               1);
 }
 
+TEST_F(OrderFilesTest, LaterChangesAreNamedAlsoWhereTheListWasReadBefore) {
+    exportPlan();
+    changeFile([](QString &text) { text.replace(u";60;"_s, u";30;"_s).replace(u";1000000;"_s, u";5;"_s); });
+    database().run(u"UPDATE z9sche SET Id_Mod='BEN',Modified='20300102000000' WHERE Id='d';"
+                   "UPDATE z9sche SET Id_Mod='ANA',Modified='20300102000000' WHERE Id='a'"_s);
+    messages.answers = {VarnekLan::No};
+    form.ImportCsvFile(path);
+    const QString told = messages.texts.join(u'|');
+    EXPECT_TRUE(told.contains(VarnekLan::GetMessageText(u"ChangedElsewhere"_s) + u" GROß高-10"_s))
+        << told.toStdString();
+    EXPECT_TRUE(told.contains(VarnekLan::GetMessageText(u"FileUndoesChanges"_s, u"WO-7-10"_s)))
+        << told.toStdString();
+}
+
 // Who changes the same file each morning has not undone anything.
 TEST_F(OrderFilesTest, OnlyChangesThatNoFileHasMadeAreNamedAsUndone) {
     database().run(u"UPDATE z9sche SET Created='20200101080000'"_s);
