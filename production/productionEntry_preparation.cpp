@@ -438,7 +438,8 @@ bool Preparation::askFields() {
 
 bool Preparation::mayBeSoMany() const {
     const modFields::KeepFieldSet callers;
-    return MayBeQuantity(m_place, {.MachDate = machDate(),
+    return MayBeQuantity(m_place, {.Id = m_request.deleted ? m_request.deleted->record.Id : QString(),
+                                   .MachDate = machDate(),
                                    .PN = m_entry.orderId,
                                    .Id_Prod = m_entries.product,
                                    .Qt = m_entry.quantity});

@@ -60,6 +60,16 @@ TEST_F(RecordingTest, TenTimesAsManyAreAskedAboutWhereAMachineCounts) {
     }
     EXPECT_EQ(told.size(), 1) << told.join(u'|').toStdString();
     EXPECT_EQ(rows(u"SELECT QT FROM z9tspr WHERE Id='X20'"_s), u"45"_s);
+
+    // Who may not change quantities deletes the record and enters it again.
+    answers = {};
+    press(u"cmdDelete"_s);
+    enter(u"txtQ"_s, u"400"_s, 0);
+    told.clear();
+    answers = {VarnekLan::Yes, VarnekLan::No}; // it replaces the deleted one, and is a slip
+    press(u"cmdInsert"_s);
+    EXPECT_EQ(told.size(), 2) << told.join(u'|').toStdString();
+    EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9tspr WHERE MachDate LIKE 'PK01%'"_s), u"2"_s);
 }
 
 // The samples of lots are checked. The present one isn't over because somebody corrects an old record.
